@@ -176,6 +176,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         );
       },
       onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
+      isEnding: () => isEnding,
       log,
       lostMs: hooks.lostMs,
     });
@@ -232,6 +233,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   }
 
   let stopTimers = () => {};
+  let isEnding = false;
   let expertsTold: Promise<unknown> = Promise.resolve();
   let toldMode: ExecutionMode = dryRun ? "DRY_RUN" : "LIVE";
   const rt: Runtime = {
@@ -384,6 +386,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       stopTimers();
       active.stop();
       // From here on they send by themselves.
+      isEnding = true;
       await rt.tellExperts();
       await expertsTold;
       stores.audit.outgoing.keep();

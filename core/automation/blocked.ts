@@ -6,7 +6,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { entriesProblems, spreadProblems, stopProblems } from "../risk/checks.ts";
+import { entriesLimit, entriesProblems, spreadProblems, stopProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
 import {
@@ -108,7 +108,8 @@ export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]):
   const day = followsDay(guard) ? await dayAtStops(guard, entries, [], broker).catch(unread) : undefined;
   // That orders at the broker may still fill doesn't block these.
   if (day) lost.push(...dailyLossProblems(limits, day.currency, { ...day, waiting: 0 }));
-  const forAll = [...blocksOf(await broker.getTradeLimits()), ...entriesProblems(limits, entries.count), ...lost];
+  const full = entriesProblems(await entriesLimit(guard), entries.count);
+  const forAll = [...blocksOf(await broker.getTradeLimits()), ...full, ...lost];
   forAll.push(...hoursProblems(guard), ...(limits.unseen ? [] : standingProblems(guard)));
   for (const row of rows) {
     const blocked = await problemsOf(guard, row, lost.length === 0 ? day : undefined).catch((error) => {

@@ -1033,6 +1033,22 @@ describe("orders that the expert keeps", () => {
     expect(told).toMatchObject([{ symbol: "XAUUSD", conditional: id, why: [{ code }] }]);
   });
 
+  test("are left to the expert with the user's own hours, also where the orders of the last hour are used up", async () => {
+    await start("1.27");
+    await arm(2010);
+    const { limits, sent } = core.rt.resolve().guard;
+    Object.assign(limits, { max_orders_per_hour: 1, trading_hours_wib: null });
+    sent.add();
+    await pass();
+    const hours = () => {
+      const { h_from, h_to } = terminal.commands("cond_guard").at(-1)!.params;
+      return [h_from, h_to];
+    };
+    expect(hours()).not.toEqual(["0", "0"]);
+    await core.rt.stop();
+    expect(hours()).toEqual(["0", "0"]);
+  });
+
   describe("fit together into the day's loss limit", () => {
     /** Each loses 27 USD at its stop, and the spread. */
     const set = (level: number) => {

@@ -153,7 +153,7 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
   // Each broker has its own clock.
   const at = key === own ? doneAt : undefined;
   if (status === "failed") {
-    const told = whyNotSent(rt, result);
+    const told = whyNotSent(rt, result, doneAt !== undefined);
     const retcode = retcodeOf(toAi(told));
     const isOpen = retcode === RETCODE_TIMEOUT;
     const reason = isOpen ? because("order_unsure", { why: [told] }) : told;
@@ -225,7 +225,7 @@ async function noteTicket(rt: Runtime, row: ConditionalRow, reply: TradeReply): 
     rt.automations.note(row.id, { data: { ...now.data, result: { ...reply, order } } });
 }
 
-function whyNotSent(rt: Runtime, result: string): Reason {
+function whyNotSent(rt: Runtime, result: string, isHeard: boolean): Reason {
   if (!result) return because("conditional_not_sent");
   const reason = reasonOf(result);
   if (isFor([reason], "conditional_above_risk", "conditional_day_loss")) return inCurrency(rt, reason);
@@ -233,8 +233,8 @@ function whyNotSent(rt: Runtime, result: string): Reason {
   const { limits } = rt.account().guard;
   const { unseen, max_orders_per_hour: most, trading_hours_wib: hours } = limits;
   if (unseen && reason.code === "conditional_limit_unclear") return because("limits_unseen");
-  // It is told other hours while those orders are used up.
-  const isOpen = hours === null || insideHours(hours, Date.now());
+  // It is told other hours while those orders are used up and this program is open. Nobody knows when it refused unheard.
+  const isOpen = hours === null || (isHeard && insideHours(hours, Date.now()));
   const isHourFull = most !== null && isOpen && reason.code === "conditional_outside_hours";
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
 }

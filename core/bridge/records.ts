@@ -308,7 +308,7 @@ export interface EaCondGuard {
   day_loss: number;
   risk_trade: number;
   spread: number;
-  /** Minutes of the day in UTC+7. They begin later while the orders of the hour are used up. */
+  /** Minutes of the day in UTC+7. While this program is open, they begin later once the orders of the hour are used up. */
   h_from: number;
   h_to: number;
   news: number;

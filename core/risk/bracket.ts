@@ -17,6 +17,7 @@ import { type BracketSending, Come, giveLevels } from "./bundles/end-sending.ts"
 import { closeLate } from "./bundles/ended-outside.ts";
 import { asRest, hasLeft } from "./bundles/step-outcome.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
+import { entriesLimit, roomProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
 import { jointFate } from "./fate.ts";
@@ -314,12 +315,10 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { volume: request.volume, n, share, least: volume_min };
     throw guard.refusal(asked, symbol, [because("targets_too_small", facts)]);
   }
-  const { count: used } = await entriesBeforeOrder(guard);
-  const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = guard.limits;
-  if (used + n > maxEntries) {
-    const facts = { limit: "max_assistant_entries", n, used, most: maxEntries } as const;
-    throw guard.refusal(asked, symbol, [because("targets_entries_full", facts)]);
-  }
+  const [{ count: used }, room] = await Promise.all([entriesBeforeOrder(guard), entriesLimit(guard)]);
+  const full = roomProblems("targets_entries_full", room, n, used);
+  if (full.length > 0) throw guard.refusal(asked, symbol, full);
+  const { max_orders_per_hour: maxSent } = guard.limits;
   const sent = guard.ordersLastHour();
   if (maxSent !== null && sent + n > maxSent) {
     const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;

@@ -4,7 +4,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
 import { orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
+import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
 import type { AutoRule } from "./auto-stops.ts";
@@ -61,8 +61,39 @@ export function lotProblems({ max_lot_per_order: most }: RiskLimits, volume: num
   return [because("volume_above_limit", { limit: "max_lot_per_order", volume, most })];
 }
 
-export function entriesProblems({ max_assistant_entries: most }: RiskLimits, entries: number): Reason[] {
-  return entries < most ? [] : [because("entries_full", { limit: "max_assistant_entries", entries, most })];
+/** How many entries there may be at most. */
+interface EntriesLimit {
+  most: number;
+  /** It is the expert's own limit, which the user has set in MT5. */
+  isExperts: boolean;
+}
+
+/** The stricter of the user's limit here and the expert's own. */
+export async function entriesLimit({ broker, limits }: TradeGuard): Promise<EntriesLimit> {
+  const own = limits.max_assistant_entries;
+  // An expert that can't tell its limit keeps to it all the same.
+  const { max_entries: experts = 0 } = await broker.getTradeLimits().catch((): Partial<EaLimits> => ({}));
+  const isExperts = experts > 0 && experts < own;
+  return { most: isExperts ? experts : own, isExperts };
+}
+
+/** `again`: asked at the confirmation. */
+export function entriesProblems({ most, isExperts }: EntriesLimit, entries: number, again = false): Reason[] {
+  if (entries < most) return [];
+  if (isExperts) return [because("ea_entries_full", { entries, most })];
+  return [because(again ? "entries_full_now" : "entries_full", { limit: "max_assistant_entries", entries, most })];
+}
+
+/** Of `n` orders that make one trade: it needs room for all of them. */
+export function roomProblems(
+  code: "grid_entries_full" | "targets_entries_full",
+  { most, isExperts }: EntriesLimit,
+  n: number,
+  used: number,
+): Reason[] {
+  if (used + n <= most) return [];
+  if (isExperts) return [because("ea_entries_short", { n, used, most })];
+  return [because(code, { limit: "max_assistant_entries", n, used, most })];
 }
 
 /** `again`: asked at the confirmation. */

@@ -56,6 +56,8 @@ export interface GuardOptions {
   onLookedFor?: (token: string) => void;
   /** These are being closed or cancelled, or all positions are: what waits elsewhere to open more of the same must not. */
   onEnding?: (tickets?: readonly number[]) => void;
+  /** Whether the program is ending: what the expert is told now holds until the next start, maybe for days. */
+  isEnding?: () => boolean;
   /** A new order has gone out, or may have, whichever way. */
   onNewOrder?: (by: Sender, order: SentOrder) => void;
   log?: (...words: string[]) => void;

@@ -642,6 +642,29 @@ describe("quick orders", () => {
   });
 });
 
+test("a stricter limit on entries in the expert counts like the user's own, before anything leaves", async () => {
+  const { guard, paper } = paperGuard({ max_assistant_entries: 3 });
+  paper.limits.max_entries = 2;
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 3, step: 2, volume: 0.01 } as const;
+  const short = [{ code: "ea_entries_short", facts: { n: 3, used: 0, most: 2 } }];
+  expect(await guard.previewGrid(grid).catch(reasonsOf)).toMatchObject(short);
+  const bracket = { ...buy, type: "market" as const, sl: 1990, tps: [2010, 2020, 2030] };
+  expect(await guard.bracket(bracket).catch(reasonsOf)).toMatchObject(short);
+
+  const { confirm_token, entries_after } = await guard.previewOpen(buy);
+  expect(entries_after).toBe("1 of 2");
+  const late = await guard.previewOpen({ ...buy, sl: 1990 });
+  await guard.confirm(confirm_token);
+  await guard.confirm((await guard.previewOpen({ ...buy, sl: 1980 })).confirm_token);
+  const full = [{ code: "ea_entries_full", facts: { entries: 2, most: 2 } }];
+  expect(await guard.confirm(late.confirm_token).catch(reasonsOf)).toMatchObject(full);
+  expect(await guard.previewOpen(buy).catch(reasonsOf)).toMatchObject(full);
+  const { can_open_now, blockers, entries } = await guard.budget();
+  expect([can_open_now, blockers, entries]).toEqual([false, ["no entries left"], { open: 2, max: 2, left: 0 }]);
+  expect(await guard.status()).toMatchObject({ assistant_entries_left: 0 });
+  expect(paper.sent).toHaveLength(2);
+});
+
 test("the budget tells an AI that the PIN lock holds its orders", async () => {
   const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, locked: true, holdsOrders: true }) });
   const budget = await begin({ kind: "ai", client: "mcp" }, () => guard.budget());

@@ -15,6 +15,8 @@ import { endedOutside } from "./bundles/ended-outside.ts";
 import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   deviationLeft,
+  entriesLimit,
+  entriesProblems,
   leftClickProblems,
   leftRangeProblems,
   lotProblems,
@@ -60,12 +62,11 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest, previ
   await guard.broker.prime({ symbol, history: limits.max_daily_loss_usd !== null });
   const netting = await nettingProblems(guard);
   if (netting.length > 0) return netting;
-  const entries = await entriesBeforeOrder(guard);
+  const [entries, room] = await Promise.all([entriesBeforeOrder(guard), entriesLimit(guard)]);
   const ended = await endedOutside(guard, preview, entries);
   if (ended) return [ended];
-  const { count } = entries;
-  const most = limits.max_assistant_entries;
-  if (count >= most) return [because("entries_full_now", { limit: "max_assistant_entries", entries: count, most })];
+  const full = entriesProblems(room, entries.count, true);
+  if (full.length > 0) return full;
   const fences = lotProblems(limits, request.volume);
   if (!(await symbolAllowed(guard, symbol))) fences.unshift(notAllowed(limits, symbol, true));
   if (fences.length > 0) return fences;

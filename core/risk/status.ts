@@ -7,7 +7,7 @@ import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { allowedSymbols, nettingProblems } from "./checks.ts";
+import { allowedSymbols, entriesLimit, nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
 import { dayLossAtStops, dayResult, notInUsd, stillFilling } from "./loss.ts";
@@ -32,8 +32,9 @@ export interface GuardStatus {
 
 export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
   const { limits, mode } = guard;
-  const [entries, allowed_here, ea_limits] = await Promise.all([
+  const [entries, room, allowed_here, ea_limits] = await Promise.all([
     assistantEntries(guard, guard.broker),
+    entriesLimit(guard),
     allowedSymbols(guard),
     guard.broker.getTradeLimits().then(withReason, problemOf),
   ]);
@@ -49,7 +50,7 @@ export async function guardStatus(guard: TradeGuard): Promise<GuardStatus> {
     ea_limits_note:
       "max_lot or max_entries of 0 in ea_limits means the EA sets no limit of its own; server_limits then decide alone.",
     assistant_entries_now: entries.count,
-    assistant_entries_left: left(limits.max_assistant_entries, entries.count),
+    assistant_entries_left: left(room.most, entries.count),
   };
 }
 
@@ -101,7 +102,11 @@ export async function riskBudget(
 ): Promise<RiskBudget> {
   const { limits, broker, opts } = guard;
   await guard.broker.prime({ history: true });
-  const [entries, account] = await Promise.all([assistantEntries(guard), broker.checked.getAccount()]);
+  const [entries, account, room] = await Promise.all([
+    assistantEntries(guard),
+    broker.checked.getAccount(),
+    entriesLimit(guard),
+  ]);
   const isOld = isLastKnown(account, [...entries.positions, ...entries.orders]);
   const day = await dayResult(guard, account.server_time, entries);
   const units = unitsPerUsd(account.currency);
@@ -115,7 +120,7 @@ export async function riskBudget(
   const hours = limits.trading_hours_wib;
   const inside = hours === null || insideHours(hours, guard.timeOfDay());
   const pause = opts.rules().pause;
-  const entriesLeft = left(limits.max_assistant_entries, entries.count);
+  const entriesLeft = left(room.most, entries.count);
 
   const blockers: string[] = [];
   if (isOld) blockers.push("MT5 is not connected to the broker's server; the figures are what was last known there");
@@ -146,7 +151,7 @@ export async function riskBudget(
     ai_paused: pause ?? false,
     can_open_now: blockers.length === 0,
     blockers,
-    entries: { open: entries.count, max: limits.max_assistant_entries, left: entriesLeft },
+    entries: { open: entries.count, max: room.most, left: entriesLeft },
     max_lot_per_order: limits.max_lot_per_order,
     max_risk_per_trade_usd: limits.max_risk_per_trade_usd,
     daily_loss: {

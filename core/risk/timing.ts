@@ -30,13 +30,14 @@ const DAY_MIN = 1440;
 
 /**
  * The hours in which an expert may send by itself, which knows no limit on the orders of an hour: while that is used up,
- * they begin only once there is room again. The expert keeps to them also if this program ends before.
+ * they begin only once there is room again. It is told times of day without a date, so it would keep to them on every later
+ * day as well: before the program ends, it gets the user's own hours back.
  */
 export function expertHours(guard: TradeGuard): Range {
   const { trading_hours_wib: own, max_orders_per_hour: most } = guard.limits;
   const hours: Range = own === null ? [0, 0] : hourRange(own);
   const wait = most === null ? 0 : guard.sent.untilRoom(most);
-  if (wait <= 0) return hours;
+  if (wait <= 0 || guard.opts.isEnding?.()) return hours;
   const clock = guard.timeOfDay();
   const now = wibMinutes(clock);
   const free = (wibMinutes(clock + wait) + 1) % DAY_MIN;

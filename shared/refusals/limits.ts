@@ -47,6 +47,11 @@ export const LIMIT_REASONS = {
     id: "Asisten sekarang sudah punya {entries} entry; batasnya {most}.",
     en: "The assistant now has {entries} entries; the limit is {most}.",
   }),
+  ea_entries_short: wording<{ n: number; used: number; most: number }>({
+    ai: "{n} orders need {n} entries; the assistant has {used} of {most}, the EA limit InpMaxEntries",
+    id: "{n} order butuh {n} slot entry; asisten sudah memakai {used} dari {most}, batas di EA (Max open entries).",
+    en: "{n} orders need {n} entries; the assistant already uses {used} of {most}, the limit in the EA (Max open entries).",
+  }),
   limits_unseen: wording({
     ai: "the file of the risk limits was lost, so new orders wait until the user has checked and saved the limits in the settings",
     id: "File batas risiko hilang, jadi order baru menunggu. Periksa batasnya di Pengaturan, bagian Order dan risiko, lalu simpan.",
@@ -58,9 +63,9 @@ export const LIMIT_REASONS = {
     en: "Orders in the last hour: {sent}, including any that simulation only validated. The limit is {most} per hour.",
   }),
   conditional_hour_full: wording<{ limit: "max_orders_per_hour"; most: number }>({
-    ai: "the orders of the hour were used up when the condition came true (the limit is {most} per hour); the order was not sent",
-    id: "Jatah order per jam (batasnya {most}) sudah terpakai saat syaratnya terpenuhi, jadi order tidak dikirim.",
-    en: "The orders of the hour (the limit is {most}) were used up when the condition came true, so the order was not sent.",
+    ai: "the EA was holding back new orders when the condition came true, because the orders of the hour had been used up (the limit is {most} per hour); the order was not sent",
+    id: "Saat syaratnya terpenuhi, EA sedang menahan order baru karena jatah order per jam (batasnya {most}) sudah terpakai, jadi order tidak dikirim.",
+    en: "When its condition came true, the EA was holding back new orders because the orders of the hour (the limit is {most}) had been used up, so the order was not sent.",
   }),
   // The expert counts in the account's currency.
   conditional_above_risk: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number; currency: string }>({

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { riskLimitsSchema } from "../../core/risk/limits.ts";
 import { setLang } from "../../shared/i18n/t.ts";
-import { changesText, limitsOf, type RiskForm, riskErrorText, riskForm, typedLimits } from "./risk-form.ts";
+import { changesText, isRefused, limitsOf, type RiskForm, riskErrorText, riskForm, typedLimits } from "./risk-form.ts";
 
 setLang("id");
 const saved = riskLimitsSchema.parse({
@@ -14,7 +14,10 @@ const saved = riskLimitsSchema.parse({
 const form = riskForm(saved);
 const numbers = (changed: Partial<RiskForm["numbers"]>) => ({ ...form, numbers: { ...form.numbers, ...changed } });
 
-test("what nobody changed is sent as it was", () => expect(limitsOf(form)).toEqual(saved));
+test("what nobody changed is sent as it was", () => {
+  expect(limitsOf(form)).toEqual(saved);
+  expect(isRefused(saved)).toBe(false);
+});
 
 test("only an empty optional field lifts a limit; what is no number is refused", () => {
   expect(limitsOf(numbers({ max_daily_loss_usd: "  " })).max_daily_loss_usd).toBeNull();
@@ -32,6 +35,7 @@ test("only an empty optional field lifts a limit; what is no number is refused",
     { ...form, symbols: [] },
   ]) {
     expect(riskLimitsSchema.safeParse(limitsOf(wrong)).success).toBe(false);
+    expect(isRefused(limitsOf(wrong))).toBe(true);
   }
   expect(limitsOf(numbers({ max_lot_per_order: "0,25" })).max_lot_per_order).toBe(0.25);
   expect(limitsOf(numbers({ max_daily_loss_usd: "1.500,50" })).max_daily_loss_usd).toBe(1500.5);

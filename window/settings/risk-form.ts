@@ -84,7 +84,8 @@ export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): Ris
   const values = riskFields.map(([field, { whole, min, max = Number.POSITIVE_INFINITY, optional }]) => {
     const typed = typedNumber(numbers[field]);
     if (typed === undefined && optional) return [field, null];
-    const possible = typed !== undefined && typed >= min && typed <= max && (!whole || Number.isInteger(typed));
+    const possible =
+      typed !== undefined && typed >= min && typed <= max && (whole ? Number.isInteger(typed) : typed > 0);
     return [field, possible ? typed : REFUSED];
   });
   const looksShort = from === to && from !== WHOLE_DAY;
@@ -95,6 +96,12 @@ export function limitsOf({ numbers, from, to, symbols, foreign }: RiskForm): Ris
     manage_foreign_positions: foreign,
   };
 }
+
+/** Whether the main process will refuse them for what `limitsOf` couldn't make of the form. */
+export const isRefused = (limits: RiskLimits): boolean =>
+  riskFields.some(([field]) => limits[field] === REFUSED) ||
+  limits.allowed_symbols.length === 0 ||
+  /^-|-$/.test(limits.trading_hours_wib ?? "");
 
 const LABELS: Record<string, Phrase | undefined> = {
   ...Object.fromEntries(riskFields.map(([field, { label }]) => [field, label])),

@@ -25,6 +25,7 @@ import { keptElsewhere, type Loosened, loosenedAccounts } from "./loosened-elsew
 import { NotInForce } from "./not-in-force.tsx";
 import {
   changesText,
+  isRefused,
   limitNames,
   limitsOf,
   type RiskForm,
@@ -114,7 +115,8 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
     event.preventDefault();
     const wanted = limitsOf(form);
     const from = pathOf(document.activeElement);
-    const loosened = await loosenedAccounts(accounts, active?.key, limits, wanted, isLeft);
+    // What will be refused loosens nothing.
+    const loosened = isRefused(wanted) ? [] : await loosenedAccounts(accounts, active?.key, limits, wanted, isLeft);
     if (loosened.length === 0) return save(wanted);
     setOutcome(undefined);
     setAsked({ wanted, loosened, isLeft, from });

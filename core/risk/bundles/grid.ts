@@ -1,12 +1,13 @@
 import { because, isFor, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import type { RiskLimits } from "../../../shared/risk.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith, usdBeside } from "../../broker/usd-rates.ts";
-import { insideSpreadWarnings, nettingProblems } from "../checks.ts";
+import { entriesLimit, insideSpreadWarnings, nettingProblems, roomProblems } from "../checks.ts";
 import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { justClosed, reopens } from "../just-closed.ts";
@@ -55,13 +56,18 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   problems.unshift(...distanceProblems(info, distances));
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const [entries, account] = await Promise.all([entriesBeforeOrder(guard), broker.checked.getAccount()]);
+  const [entries, account, room] = await Promise.all([
+    entriesBeforeOrder(guard),
+    broker.checked.getAccount(),
+    entriesLimit(guard),
+  ]);
   const coming = stillToCome(guard);
   const used = entries.count + coming;
   const perLot = (end: number) => moneyPerPriceAt(end, info, account.currency);
   const totals = gridTotals(legs, request.side, perLot, info);
   const tooMuch = [
-    ...countProblems(guard, legs.length, used, guard.ordersLastHour() + coming),
+    ...roomProblems("grid_entries_full", room, legs.length, used),
+    ...hourProblems(limits, legs.length, guard.ordersLastHour() + coming),
     ...(request.tp_mode === "basket" && !broker.basketSupported() ? [because("grid_target_needs_ea")] : []),
     ...gridRiskProblems(guard, account.currency, info, totals.loss_if_all_sl),
   ];
@@ -158,7 +164,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     margin: fixed(margin, 2),
     currency: account.currency,
     ...(end && { expires_at_server_time: end }),
-    entries_after: `${used + legs.length} of ${limits.max_assistant_entries}`,
+    entries_after: `${used + legs.length} of ${room.most}`,
     ...remarks("warnings", [...warnings, ...once]),
   };
   const bundle = {
@@ -179,16 +185,9 @@ const money = (value: number | null) => (value === null ? null : fixed(value, 2)
 const stillToCome = ({ mode, previews }: TradeGuard): number =>
   mode === "LIVE" ? sum(previews.grids(), (grid) => (grid.declined ? 0 : comingOf(grid).length)) : 0;
 
-function countProblems({ limits }: TradeGuard, n: number, used: number, sent: number): Reason[] {
-  const { max_assistant_entries: maxEntries, max_orders_per_hour: maxSent } = limits;
-  const problems: Reason[] = [];
-  if (used + n > maxEntries) {
-    problems.push(because("grid_entries_full", { limit: "max_assistant_entries", n, used, most: maxEntries }));
-  }
-  if (maxSent !== null && sent + n > maxSent) {
-    problems.push(because("grid_hour_full", { limit: "max_orders_per_hour", n, sent, most: maxSent }));
-  }
-  return problems;
+function hourProblems({ max_orders_per_hour: most }: RiskLimits, n: number, sent: number): Reason[] {
+  if (most === null || sent + n <= most) return [];
+  return [because("grid_hour_full", { limit: "max_orders_per_hour", n, sent, most })];
 }
 
 function gridRiskProblems(guard: TradeGuard, currency: string, info: SymbolInfo, lossAtStops: number | null): Reason[] {

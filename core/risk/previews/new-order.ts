@@ -14,6 +14,7 @@ import { gridIdOf } from "../bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "../bundles/group-grids.ts";
 import {
   deviationLeft,
+  entriesLimit,
   entriesProblems,
   leftClickProblems,
   leftRangeProblems,
@@ -102,9 +103,13 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   if (guard.mode === "LIVE" && guard.unsure.lostLike({ symbol, side }).length > 0) {
     await asProgram(() => lookForLost(guard, true));
   }
-  const [allowed, entries] = await Promise.all([symbolAllowed(guard, symbol), entriesBeforeOrder(guard)]);
+  const [allowed, entries, room] = await Promise.all([
+    symbolAllowed(guard, symbol),
+    entriesBeforeOrder(guard),
+    entriesLimit(guard),
+  ]);
   const fences = allowed ? [] : [notAllowed(limits, symbol)];
-  fences.push(...lotProblems(limits, volume), ...entriesProblems(limits, entries.count));
+  fences.push(...lotProblems(limits, volume), ...entriesProblems(room, entries.count));
   if (fences.length > 0) throw guard.refusal(asked, symbol, fences);
 
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
@@ -145,7 +150,6 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const request = openRequest(guard, order, symbol, info, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info, account.currency);
-  const most = limits.max_assistant_entries;
   const [broker_check, holdings]: [BrokerCheck, Holding[]] = quick
     ? ["skipped", []]
     : await Promise.all([brokerCheck(guard, request, symbol), holdingsOn(broker, symbol)]);
@@ -204,11 +208,11 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...ofOrder,
     ...(commission > 0 && { commission }),
     ...remarks("warnings", [...warnings, ...when.warnings]),
-    entries_after: `${entries.count + 1} of ${most}`,
+    entries_after: `${entries.count + 1} of ${room.most}`,
     broker_check,
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
-  const check: QuickCheck = { at, info, volume, covers: Math.min(most - entries.count, inDay), opens };
+  const check: QuickCheck = { at, info, volume, covers: Math.min(room.most - entries.count, inDay), opens };
   const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
   const atMarket = type === "market" && { entry, clicked, worst, byRisk };
   const { expires_in_minutes: removedAfter, bracket, unread, wrong_at: wrongAt } = order;

@@ -18,6 +18,15 @@ test.each([
   expect(/Sisa rugi harian<\/dt><dd>([^<]*)/.exec(panel)?.[1]).toBe(shown);
 });
 
+test.each([
+  [0, "3 dari 20"],
+  [4, "3 dari 4"],
+])("with %d entries at most in the EA, the stricter limit on them is shown", (max_entries, shown) => {
+  const limits = { ...LIMITS!, ea_limits: { ...LIMITS!.ea_limits, max_entries } } as typeof LIMITS;
+  const panel = renderToStaticMarkup(<LimitsPanel limits={limits} dayLeft={null} warnings={[]} error={undefined} />);
+  expect(panel).toContain(`<dd>${shown}</dd>`);
+});
+
 test("the hours of new orders are written as the window writes a clock", () => {
   const panel = renderToStaticMarkup(<LimitsPanel limits={LIMITS} dayLeft={null} warnings={[]} error={undefined} />);
   expect(panel).toContain("<dd>08.00–23.00</dd>");

@@ -15,6 +15,13 @@ export function lotCap({ server_limits: own, ea_limits: expert }: Limits): numbe
     : own.max_lot_per_order;
 }
 
+/** The same for entries. */
+function entriesCap({ server_limits: own, ea_limits: expert }: Limits): number {
+  return "max_entries" in expert && expert.max_entries > 0
+    ? Math.min(own.max_assistant_entries, expert.max_entries)
+    : own.max_assistant_entries;
+}
+
 function expertText({ ea_limits: expert }: Limits): string {
   // Limits that couldn't be read say nothing of whether the expert trades.
   if ("error" in expert) return problemLine(expert);
@@ -37,7 +44,7 @@ function rowsOf(limits: Limits, dayLeft: number | null | undefined): [string, st
   ];
   return [
     [t("Lot per order"), lotText(lotCap(limits))],
-    [t("Entry asisten"), t("{n} dari {total}", { n: limits.assistant_entries_now, total: own.max_assistant_entries })],
+    [t("Entry asisten"), t("{n} dari {total}", { n: limits.assistant_entries_now, total: entriesCap(limits) })],
     [t("Rugi harian maks."), usd(own.max_daily_loss_usd)],
     ...left,
     [t("Risiko per order maks."), usd(own.max_risk_per_trade_usd)],
