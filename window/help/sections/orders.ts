@@ -34,10 +34,6 @@ export const slip: WrittenSection = {
       `Press [Kirim order] (in simulation: [Validasi order]) before the countdown ends, after ${SLIP_MINUTES} minutes by default. Or press [Batal]. With several accounts, the button names the account.`,
     ],
   ],
-  note: [
-    "Bawaannya aplikasi juga boleh menutup dan mengubah posisi yang dibuka manual atau oleh EA lain. Supaya posisi itu hanya bisa dilihat, matikan [Kelola juga entry manual dan milik EA lain] di [Pengaturan > Order dan risiko].",
-    "By default the app may also close and change positions opened by hand or by another EA. To make those view only, switch off [Kelola juga entry manual dan milik EA lain] in [Pengaturan > Order dan risiko].",
-  ],
 };
 
 export const orderChart: WrittenSection = {
@@ -98,6 +94,10 @@ export const garisTransaksi: WrittenSection = {
     [
       "Di tampilan ringkas, order sejenis yang berdekatan digabung menjadi satu label. Klik labelnya lalu [Tampilkan] untuk mengeluarkan satu order; [Gabungkan lagi ke kelompok] mengembalikannya.",
       "In the compact view, nearby orders of one kind merge into one label. Click the label, then [Tampilkan] to take one order out; [Gabungkan lagi ke kelompok] puts it back.",
+    ],
+    [
+      "Garis posisi di chart punya tombol tutup, dan pegangan SL dan TP bila levelnya belum dipasang. Entry yang terlalu berdekatan diberi lencana angka; klik untuk memilih satu.",
+      "A position's line on the chart has a close button, and SL and TP handles while those levels are not set. Entries too close together get a badge with a number; click it to choose one.",
     ],
     [
       "Nomor tiket muncul saat kursor berada di atas garisnya.",

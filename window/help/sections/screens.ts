@@ -26,10 +26,6 @@ export const layar: WrittenSection = {
       "Click the symbol's name to change it. From two letters on, the search covers all of the broker's symbols, also those that are not in Market Watch.",
     ],
     [
-      "Garis posisi di chart punya tombol tutup, dan pegangan SL dan TP bila levelnya belum dipasang. Entry yang terlalu berdekatan diberi lencana angka; klik untuk memilih satu.",
-      "A position's line on the chart has a close button, and SL and TP handles while those levels are not set. Entries too close together get a badge with a number; click it to choose one.",
-    ],
-    [
       "Tab [Posisi] bisa disaring menurut untung atau rugi, Buy atau Sell, dan satu atau semua simbol. Urutan bawaannya [P/L tertinggi dulu], dan order pending punya daftar sendiri. Meter empat tingkat menunjukkan besar floating dibanding saldo.",
       "The [Posisi] tab can be filtered by profit or loss, Buy or Sell, and one symbol or all. Its default order is [P/L tertinggi dulu], and pending orders have a list of their own. A four-step meter shows how large a floating result is against the balance.",
     ],

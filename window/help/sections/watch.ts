@@ -20,8 +20,8 @@ export const pantau: WrittenSection = {
       "Under [Yang dicari], write the criteria in your own words.",
     ],
     [
-      "Pilih yang terjadi saat peluang ditemukan: [Entry otomatis] (bawaan) langsung mengirim, [Tanya saya dulu] menunggu Anda, dan [Serahkan ke Tim] meminta tim memeriksanya ulang.",
-      "Choose what happens when an opportunity is found: [Entry otomatis] (the default) sends at once, [Tanya saya dulu] waits for you, and [Serahkan ke Tim] has the team check it again.",
+      "Pilih yang terjadi saat peluang ditemukan: [Entry otomatis] (bawaan) langsung mengirim, [Tanya saya dulu] menunggu Anda, dan [Serahkan ke Tim] meminta tim memeriksanya ulang. Bila kriteria Anda tidak menginginkan order otomatis, misalnya “kabari saya saja”, [Entry otomatis] diganti [Tanya saya dulu]; Anda bisa memilihnya kembali.",
+      "Choose what happens when an opportunity is found: [Entry otomatis] (the default) sends at once, [Tanya saya dulu] waits for you, and [Serahkan ke Tim] has the team check it again. If your criteria want no automatic orders, as in “only tell me”, [Entry otomatis] gives way to [Tanya saya dulu]; you can choose it again.",
     ],
     [
       "Tentukan [Ukuran tiap entry] dan, sebaiknya, [Batas entry sehari].",
