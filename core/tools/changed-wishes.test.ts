@@ -79,7 +79,8 @@ test("an AI at work hears what its user has decided about the strategies, notes 
     sl: 1980,
     reasoning: "Dip",
   });
-  const [old, draft] = [await call("save_strategy", DIPS), await call("save_strategy", { ...DIPS, name: "Highs" })];
+  const old = await call("save_strategy", { ...DIPS, rules: "Buy each dip" });
+  const draft = await call("save_strategy", { ...DIPS, name: "Highs" });
   await call("get_agent_context");
   await other("get_trade_plans");
   const heard = async (work: Promise<unknown>) => {
