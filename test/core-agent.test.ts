@@ -117,6 +117,20 @@ test("the day's report of AIs has the orders that a lock held, and those that a 
   expect(terminal.commands("trade")).toEqual([]);
 });
 
+const PLAN = { side: "SELL", entry_from: 4010, sl: 4020, tps: [3990], reasoning: "Resistance" };
+test.each([
+  ["save_trade_plan", PLAN, { reasoning: "The high of May" }, { tps: [3980] }],
+  ["save_strategy", { name: "Highs", side: "SELL" }, {}, { rules: "Sell each high" }],
+])(
+  "an AI that says %s again makes no twin, which would outlive the end of the first",
+  async (tool, input, same, other) => {
+    const save = (more = {}) => begin(callerNamed("mcp"), () => core.call(tool, { ...GOLD, ...input, ...more }));
+    const { id } = await save();
+    await expect(save(same)).rejects.toThrow(`is there already (id ${id})`);
+    expect(await save(other)).toMatchObject({ id: id + 1 });
+  },
+);
+
 test("a trade plan whose stop the price has met says so, also once the price is back", async () => {
   const plan = { symbol: "XAUUSD", side: "BUY", entry_from: 3990, sl: 3980, reasoning: "Support." };
   await core.call("save_trade_plan", plan);

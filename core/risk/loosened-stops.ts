@@ -1,6 +1,8 @@
-import { because } from "../../shared/refusals/refusals.ts";
+import type { MovedLevel } from "../../shared/refusals/orders.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
+import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
@@ -20,55 +22,85 @@ function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: Or
   return entry.sl > 0 && Math.abs(price - sl) > Math.abs(entry.price_open - entry.sl) + NOISE;
 }
 
-/** Whether two stops are one to the broker, which rounds them. */
-async function sameStops({ broker }: TradeGuard, symbol: string) {
+/** Whether two levels are one to the broker, which rounds them. */
+async function sameLevels({ broker }: TradeGuard, symbol: string) {
   const { tick_size = 0 } = (await infoIfAny(broker, symbol)) ?? {};
-  return (one: number | undefined, other: number) => Math.abs((one ?? 0) - other) <= tick_size / 2 + NOISE;
+  return (one: number | undefined, other: number) =>
+    one !== undefined && Math.abs(one - other) <= tick_size / 2 + NOISE;
 }
 
-/** Where its user has last put the entry's stop, here or by hand in MT5, whoever has moved it since; 0 if they haven't. */
-async function usersStop(guard: TradeGuard, entry: Position | PendingOrder): Promise<number> {
-  const { audit, opts } = guard;
+type Level = keyof OrderChange;
+
+const levelOf = (entry: Position | PendingOrder, level: Level) => (level === "price" ? entry.price_open : entry[level]);
+
+/** Where its user has last put this level, here or by hand in MT5, whoever has moved it since; nothing if they haven't. */
+async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, level: Level) {
+  const { audit, broker, opts } = guard;
   const { symbol, ticket, magic, own } = entry;
   const account = opts.accountKey ?? "";
-  const isAt = await sameStops(guard, symbol);
-  let users = 0;
+  const isAt = await sameLevels(guard, symbol);
+  const now = levelOf(entry, level);
+  let users: number | undefined;
   let at: number | undefined;
   // What stood there before anybody put it through the gate may be another expert's, or from before the log began.
   const wasMoved = (to: number) => to > 0 && (at === undefined ? !own && magic === 0 : !isAt(at, to));
-  const hasRule = audit.rulesSet(account, ticket).length > 0;
-  for (const { from = 0, to, ai } of audit.stopsSet(account, ticket)) {
+  const isStop = level === "sl";
+  const hasRule = isStop && audit.rulesSet(account, ticket).length > 0;
+  for (const { from = 0, to, ai } of audit.levelsSet(account, ticket, level)) {
     if (wasMoved(from) && !hasRule) users = from;
     // Who puts it to where it was asked for before only makes up for what the broker has left out.
     if (!ai && !isAt(at, to)) users = to;
     at = to;
   }
-  const isByRule = async () => "profit" in entry && (await canBeByRule(guard, [entry]));
-  return wasMoved(entry.sl) && !(await isByRule()) ? entry.sl : users;
+  const wasTakenOff = level === "tp" && now === 0 && at !== 0 && broker.hadLevel(ticket, level);
+  const isByRule = async () => isStop && "profit" in entry && (await canBeByRule(guard, [entry]));
+  return wasTakenOff || (wasMoved(now) && !(await isByRule())) ? now : users;
 }
 
 /** Whether the change takes the stop beyond where its user has put it. What an AI has tightened it may take back. */
 async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange) {
-  const users = await usersStop(guard, entry);
+  const users = (await usersLevel(guard, entry, "sl")) ?? 0;
   return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
 }
 
-/** For an AI that moves a stop from where its user has put it, after an AI had it elsewhere. */
-export async function usersStopWarnings(
+const NAMES = { price: "price", sl: "stop loss", tp: "take profit" } as const;
+
+/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere. */
+export async function usersLevelWarnings(
   guard: TradeGuard,
   entry: Position | PendingOrder,
-  sl: number | undefined,
+  change: OrderChange,
 ): Promise<Reason[]> {
-  const { symbol, ticket, sl: now } = entry;
-  if (theCall().by.kind !== "ai" || sl === undefined || now === 0) return [];
-  const isAt = await sameStops(guard, symbol);
-  const stops = guard.audit.stopsSet(guard.opts.accountKey ?? "", ticket);
-  const last = stops.at(-1);
-  // What an AI has proposed its user has only agreed to.
-  const isAis = last?.asked && isAt(last.to, now);
-  const wasElsewhere = stops.some(({ to, asked }) => asked && !isAt(to, now));
-  if (isAt(sl, now) || isAis || !wasElsewhere || !isAt(await usersStop(guard, entry), now)) return [];
-  return [because("moves_users_stop", { ticket, now })];
+  const { symbol, ticket, type } = entry;
+  if (theCall().by.kind !== "ai") return [];
+  const isAt = await sameLevels(guard, symbol);
+  const warnings: Reason[] = [];
+  for (const level of ["price", "sl", "tp"] as const) {
+    const { [level]: to } = change;
+    const now = levelOf(entry, level);
+    const isStop = level === "sl";
+    if (to === undefined || isAt(to, now) || (isStop && now === 0)) continue;
+    const set = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, level);
+    const last = set.at(-1);
+    // What an AI has proposed its user has only agreed to.
+    if (last?.asked && isAt(last.to, now)) continue;
+    const ais = set.filter((one) => one.asked && !isAt(one.to, now));
+    // A tighter stop only protects more, unless its user has given the entry more room than an AI had.
+    const undoes = !isStop || loosens(entry, to) || ais.some((one) => loosens({ type, sl: one.to }, now));
+    if (ais.length === 0 || !undoes || !isAt(await usersLevel(guard, entry, level), now)) continue;
+    warnings.push(because("moves_users_level", { what: NAMES[level], tickets: [ticket], now, to }));
+  }
+  return warnings;
+}
+
+/** The same for several changes in one preview: those that move the same level from the same price are told as one. */
+export function usersLevelsMoved(previews: readonly { why?: readonly Reason[] }[]): Reason[] {
+  const moved = previews.flatMap(({ why = [] }) =>
+    why.flatMap((reason) => (isFor([reason], "moves_users_level") ? (reason.facts as MovedLevel) : [])),
+  );
+  return [...groupBy(moved, ({ what, now, to }) => `${what} ${now} ${to}`).values()].map((alike) =>
+    because("moves_users_level", { ...alike[0], tickets: alike.flatMap(({ tickets }) => tickets) }),
+  );
 }
 
 /**

@@ -422,20 +422,25 @@ export class AuditLog {
   }
 
   /**
-   * Where the stop of this position or order was put through the gate, oldest first, `from` where it then stood, and by which AI;
-   * none where its user has. `asked`: an AI had prepared it, whoever has sent it.
+   * Where this level of the position or order was put through the gate, oldest first, `from` where it then stood, and by which
+   * AI; none where its user has. `asked`: an AI had prepared it, whoever has sent it.
    */
-  stopsSet(account: string, ticket: number): { from?: number; to: number; ai?: string; asked: boolean }[] {
+  levelsSet(
+    account: string,
+    ticket: number,
+    level: keyof ChangedLevels,
+  ): { from?: number; to: number; ai?: string; asked: boolean }[] {
     const opened = this.askedWith(account, [ticket]).get(ticket);
     const opener = this.aiBehind(account, [ticket]).get(ticket);
-    const first = opened ? [{ to: opened.sl ?? 0, ai: opener, asked: opener !== undefined }] : [];
-    const text = `SELECT json_extract(detail, '$.changed.sl.from') AS "from", json_extract(detail, '$.changed.sl.to') AS "to",
+    const first = opened ? [{ to: opened[level] ?? 0, ai: opener, asked: opener !== undefined }] : [];
+    const text = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from", detail -> 'changed' -> @level ->> 'to' AS "to",
          source || coalesce(':' || client, '') AS ai,
          EXISTS (SELECT 1 FROM audit AS prepared WHERE prepared.token = audit.token AND prepared.source IS NOT NULL) AS asked
-       FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = ? AND account = ? AND "to" IS NOT NULL ORDER BY id`;
+       FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
+       AND "to" IS NOT NULL ORDER BY id`;
     const rows = sql<{ from: number | null; to: number; ai: string | null; asked: number }>(this.#db, text);
     const changes = rows
-      .all(ticket, account)
+      .all({ level, ticket, account })
       .map(({ from, to, ai, asked }) => ({ from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1 }));
     return [...first, ...changes];
   }

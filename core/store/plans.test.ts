@@ -39,14 +39,15 @@ test("a change keeps what it leaves out", () => {
   });
 });
 
-test("what the user has cancelled, no AI takes up again", () => {
+test("what the user has cancelled, no AI takes up again or rewrites", () => {
   const { id } = plans.create(PLAN, "mcp");
   plans.update(id, { status: "cancelled" }, "mcp");
   plans.update(id, { status: "planned" }, "chat");
-  plans.update(id, { status: "cancelled" }, "user");
-  plans.update(id, { status: "cancelled", outcome: "no" }, "mcp");
-  for (const status of ["planned", "active", "done"] as const) {
-    expect(() => plans.update(id, { status, sl: 3240 }, "mcp")).toThrow("the user cancelled trade plan 1 themselves");
+  plans.update(id, { status: "cancelled", outcome: "no" }, "user");
+  for (const status of ["planned", "active", "done", "cancelled"] as const) {
+    expect(() => plans.update(id, { status, sl: 3240, outcome: "done by me" }, "mcp")).toThrow(
+      "the user cancelled trade plan 1 themselves",
+    );
   }
   expect(plans.get(id)).toMatchObject({ status: "cancelled", sl: PLAN.sl, outcome: "no" });
 });

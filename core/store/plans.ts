@@ -113,6 +113,15 @@ export class PlanStore {
     ).all();
   }
 
+  /** The open plan for the same trade, whatever else it says. */
+  twinOf(input: PlanInput): TradePlan | undefined {
+    const trade = ({ side, entry_from, entry_to, sl, tps }: PlanFields) =>
+      JSON.stringify([side, entry_from, entry_to, sl, tps]);
+    const wanted = trade(clean(input));
+    const open = this.list({ symbol: input.symbol, limit: Number.POSITIVE_INFINITY });
+    return open.find((plan) => trade(plan) === wanted);
+  }
+
   create(input: PlanInput, by: string, client?: string, now = new Date()): TradePlan {
     const account = this.#account();
     const row = sql<PlanRow>(
@@ -130,13 +139,13 @@ export class PlanStore {
     return planOf(row, now);
   }
 
-  /** The plan is checked as a whole again. One that the user has cancelled no AI takes up. */
+  /** The plan is checked as a whole again. One that the user has cancelled no AI touches. */
   update(id: number, change: PlanChange, by: string, now = new Date()): TradePlan {
     const stored = this.get(id, now);
     if (!stored) throw refuse("not_on_account", { what: "trade plan", number: id });
+    if (by !== "user" && stored.cancelled_by === "user") throw refuse("plan_withdrawn", { number: id });
     const plan = overlaid(stored, change);
     const isCancelled = plan.status === "cancelled";
-    if (by !== "user" && stored.cancelled_by === "user" && !isCancelled) throw refuse("plan_withdrawn", { number: id });
     const cancelledBy = isCancelled ? (stored.cancelled_by ?? by) : null;
     const data = JSON.stringify({ ...clean(plan), outcome: plan.outcome });
     const row = sql<PlanRow>(

@@ -32,9 +32,8 @@ test("an AI that asks for an order hears once what its user has changed since it
   const { user_wishes } = await call("preview_order", BUY);
   expect(user_wishes).toMatch(/In their own words: "No gold at all this week".*No longer in force: "Gold as you like"/);
   expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
-  // Whoever has read none yet hears of them all, and never loses an order for that.
+  // Whoever has read none yet hears of them all.
   const late = client({}, { ...AI, name: "Kim" });
-  expect(await late("quick_order", BUY)).toMatchObject({ executed: true });
   expect((await late("preview_order", BUY)).user_wishes).toMatch(/own words: "No gold at all this week"/);
   // Reading them again is as good, and what an AI has noted is nobody's wish.
   await other("get_preferences");
@@ -80,7 +79,8 @@ test("an AI at work hears what its user has decided about the strategies, notes 
     sl: 1980,
     reasoning: "Dip",
   });
-  const [old, draft] = [await call("save_strategy", DIPS), await call("save_strategy", { ...DIPS, name: "Highs" })];
+  const old = await call("save_strategy", { ...DIPS, rules: "Buy each dip" });
+  const draft = await call("save_strategy", { ...DIPS, name: "Highs" });
   await call("get_agent_context");
   await other("get_trade_plans");
   const heard = async (work: Promise<unknown>) => {
@@ -105,6 +105,23 @@ test("an AI at work hears what its user has decided about the strategies, notes 
   expect(await heard(remove("strategy", draft.id, call))).toMatchObject({ executed: true });
   // Whoever has read only the plans goes by them, too.
   await expect(other("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD"');
+});
+
+test("an AI that has read nothing sends no order before it has heard what there is to know, and closes at once", async () => {
+  const { core, client, wish } = await wishfulCore();
+  const [call, noting, closing] = [client(), client({}, AI, NO_GOLD), client()];
+  const levels = { entry_from: 1990, sl: 1980, reasoning: "Dip" };
+  const { id } = await call("save_trade_plan", { symbol: "XAUUSD", side: "BUY", ...levels });
+  await core.call("save_trade_plan", { id, status: "cancelled" });
+  await expect(call("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD"');
+  expect(await call("quick_order", BUY)).toMatchObject({ executed: true });
+
+  await core.call("save_trade_plan", { id, status: "planned" });
+  // What it notes itself, in the words of its user, is no news.
+  await noting("set_preference", { key: "gold", text: NO_GOLD });
+  expect(await noting("quick_order", { ...BUY, symbol: "EURUSD" })).toMatchObject({ executed: true });
+  await wish("No gold, and no euros");
+  expect(await closing("close_all_now")).toMatchObject({ executed: true, positions: 2 });
 });
 
 test("an AI that has read nothing hears before its first order what its user has decided of late", async () => {

@@ -139,8 +139,7 @@ const refused = (why: readonly Reason[]) => new Refusal(why);
 export function requireWishes(tool: AnyTool, args: Args, account: string, rt: Runtime): void {
   const { press, thread = press?.thread } = theCall();
   const sends = thread && refusalOf(tool, args, account, rt);
-  // A program that reads nothing, and only sends, would lose its first order each time it starts.
-  if (!sends || !thread.wishes) return;
+  if (!sends) return;
   const now = rt.context.wishes();
   const changed = changedWishes(thread, now, sends.key);
   if (!changed) return;
@@ -151,7 +150,7 @@ export function requireWishes(tool: AnyTool, args: Args, account: string, rt: Ru
 /** The answer to what may lead to an order, with what its user has changed in their wishes since its AI read them. */
 export function withWishes(tool: AnyTool, answer: unknown, { key }: TradingAccount, rt: Runtime): unknown {
   const { thread } = theCall();
-  const leads = tool.does === "previews" || (thread?.wishes && (tool.does === "sends" || tool.leadsToOrders));
+  const leads = tool.does === "previews" || tool.does === "sends" || tool.leadsToOrders;
   if (!thread || !leads || !isRecord(answer)) return answer;
   const now = rt.context.wishes();
   const changed = changedWishes(thread, now, key);

@@ -26,6 +26,12 @@ export const KEPT_REASONS = {
     id: ({ what, number }) => `${KEPT[what].id} #${number} tidak ada di akun ini. Mungkin sudah dihapus.`,
     en: ({ what, number }) => `${KEPT[what].en} #${number} isn't on this account. It may have been deleted.`,
   }),
+  /** A model whose first call was slow says it again. */
+  kept_twin: wording<{ what: "strategy" | "trade plan"; number: number }>({
+    ai: "the same {what} is there already (id {number}): nothing new was saved. To change that one, give its id",
+    id: ({ what, number }) => `${KEPT[what].id} yang sama sudah ada (#${number}), jadi tidak disimpan dua kali.`,
+    en: ({ what, number }) => `The same ${what} is there already (#${number}), so it was not saved twice.`,
+  }),
   ticket_of_other_symbol: wording<{ ticket: number; own: string; named: string }>({
     ai: "ticket {ticket} is of {own}, not of {named}, so nothing was noted. Give the right ticket, or leave out the symbol",
     id: "Ticket #{ticket} itu {own}, bukan {named}. Perbaiki salah satunya, atau kosongkan simbolnya.",

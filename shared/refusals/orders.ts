@@ -32,6 +32,14 @@ export interface WaitingConditional {
   condition: Condition;
 }
 
+/** A level that its user has set themselves, or removed, and that an AI moves `to` another price; 0 is none. */
+export interface MovedLevel {
+  what: "price" | "stop loss" | "take profit";
+  tickets: readonly number[];
+  now: number;
+  to: number;
+}
+
 /** Orders whose answers were lost, and that never arrived. */
 export interface AbsentOrders {
   symbol: string;
@@ -583,10 +591,13 @@ export const ORDER_REASONS = {
       `The ${what} was changed${ai ? ` by ${senderText(ai, "en")}` : ""} since this change was first asked for: it is ${now ? number(now) : "none"} now, and would be ${to ? number(to) : "none"} again.`,
   }),
   /** For an AI: somebody else's change comes after its own. */
-  moves_users_stop: wording<{ ticket: number; now: number }>({
-    ai: "the user has put the stop loss of {ticket} at {now} themselves, after an AI had it elsewhere, and this moves it away from there. Send it only if the user wants that",
-    id: "SL #{ticket} terakhir Anda pasang sendiri di {now}, dan ini memindahkannya lagi. Kirim yang ini hanya kalau Anda menginginkannya.",
-    en: "You last put the SL of #{ticket} at {now} yourself, and this moves it again. Send this one only if you want that.",
+  moves_users_level: wording<MovedLevel>({
+    ai: ({ what, tickets, now, to }) =>
+      `the user has ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} themselves, after an AI had it elsewhere, and this ${to ? (now ? "moves it away from there" : "sets it again") : "removes it"}. Send it only if the user wants that`,
+    id: ({ what, tickets, now, to }) =>
+      `${CHANGED[what]} ${firstOf(tickets)} terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+    en: ({ what, tickets, now, to }) =>
+      `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>

@@ -7,6 +7,7 @@ import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { usersLevelsMoved } from "../loosened-stops.ts";
 import type { StoredPreview } from "../open-previews.ts";
 import { mayManage } from "../ownership.ts";
 import { ticketsOf } from "../turns.ts";
@@ -81,6 +82,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(await brokerAwayWarnings(guard)),
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),
+    ...usersLevelsMoved(previews),
     ...still.warnings,
     ...new Map(once.map((reason) => [toAi(reason), reason])).values(),
   ];

@@ -12,6 +12,7 @@ import { stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
 import { lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
+import { usersLevelsMoved } from "../loosened-stops.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
@@ -121,7 +122,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   );
   const leaves = kept.length > 0 ? because("grid_orders_keep_levels", { tickets: kept }) : undefined;
   warnings.unshift(...(await brokerAwayWarnings(guard)), ...(leaves ? [leaves] : []));
-  warnings.push(...movedByRules(previews));
+  warnings.push(...movedByRules(previews), ...usersLevelsMoved(previews));
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
   }

@@ -12,7 +12,7 @@ import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.t
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
-import { usersStopWarnings } from "../loosened-stops.ts";
+import { usersLevelWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { inDigits } from "../off-tick.ts";
@@ -89,7 +89,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const isWider = moved.sl > 0 && (movesAway || (sl !== undefined && loosens(order, sl)));
   const [joining, ofUser, broker_check, early, ofDay] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, order),
-    usersStopWarnings(guard, order, sl),
+    usersLevelWarnings(guard, order, change),
     brokerCheck(guard, request, symbol),
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
     isWider && !ofGrid ? widenedStopWarnings(guard, currency, info, [ticket], { sl: moved.sl, from: price }) : [],

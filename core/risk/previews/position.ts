@@ -18,7 +18,7 @@ import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { partsJustClosed } from "../just-closed.ts";
 import { closeDeviation } from "../limits.ts";
-import { usersStopWarnings } from "../loosened-stops.ts";
+import { usersLevelWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
@@ -226,7 +226,7 @@ export async function prepareModify(
   const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
   const [broker_check, ofUser, early, ofDay] = await Promise.all([
     brokerCheck(guard, request, symbol),
-    usersStopWarnings(guard, position, sl),
+    usersLevelWarnings(guard, position, levels),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
     sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
   ]);

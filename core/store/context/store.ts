@@ -217,6 +217,12 @@ export class ContextStore {
       .map(({ name }) => name);
   }
 
+  /** The id of one that says the same, and isn't retired. */
+  strategyLike(input: StrategyInput): number | undefined {
+    const query = "SELECT id FROM strategies WHERE account = ? AND status <> 'retired' AND data = ?";
+    return sql<{ id: number }>(this.#db, query).get(this.#account, JSON.stringify(cleanStrategy(input)))?.id;
+  }
+
   /** Answers the new version, always a draft. One that was approved stays as it is until the next is approved. */
   saveStrategy(input: StrategyInput, by: string, at = new Date()): Strategy {
     const account = this.#owner("a strategy");

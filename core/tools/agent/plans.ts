@@ -1,8 +1,8 @@
 import { z } from "zod";
-import { unfit } from "../../../shared/refusals/refusals.ts";
+import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
-import { author, clientName } from "../../call/call.ts";
+import { author, byAi, clientName } from "../../call/call.ts";
 import { voidMet, voidPassed } from "../../desks/void-level.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
 import { noteReadOf } from "../context/parts.ts";
@@ -70,7 +70,11 @@ export const planTools = [
       }
       await refuseUnknown(rt, symbol);
       await refuseStrayPlan(rt.account().broker, symbol, { ...plan, entry_from, sl });
-      return rt.plans.create({ ...plan, symbol, side, entry_from, sl, reasoning }, author(), clientName());
+      const fresh = { ...plan, symbol, side, entry_from, sl, reasoning };
+      // Its user would cancel one, and the other would still be traded.
+      const twin = byAi() && rt.plans.twinOf(fresh);
+      if (twin) throw refuse("kept_twin", { what: "trade plan", number: twin.id });
+      return rt.plans.create(fresh, author(), clientName());
     },
   }),
 

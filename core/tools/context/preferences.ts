@@ -27,10 +27,10 @@ export const preferenceTools = [
       applies_to: z.enum(["all", "account"]).default("all").describe("Every account, or only this one"),
     },
     run(preference, rt) {
-      const { question = "", thread } = theCall();
+      const { question = "" } = theCall();
       const by = areWordsOf(question, preference.text) ? "user" : author();
       const saved = preferenceBrief(rt.context.setPreference(preference, by));
-      if (thread?.wishes) noteReadOf(rt, "preference", [saved]);
+      noteReadOf(rt, "preference", [saved]);
       return { ...saved, ...(by !== "user" && { next: UNCONFIRMED }) };
     },
   }),

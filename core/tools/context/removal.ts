@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { oneLine } from "../../../shared/one-line.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
-import { byAi, theCall } from "../../call/call.ts";
+import { byAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { defineTool } from "../tool.ts";
 import { noteReadOf } from "./parts.ts";
@@ -50,7 +50,7 @@ export const contextRemovalTools = [
       if (byAi() && isUsers(rt, what, id)) throw refuse("kept_by_user", { what });
       const which = oneLine(nameOf(rt, what, id) ?? "", 200);
       if (!rt.context[REMOVALS[what]](id)) throw refuse("not_on_account", { what, number: id });
-      if (what !== "attachment" && theCall().thread?.wishes) noteReadOf(rt, what, [{ id }]);
+      if (what !== "attachment") noteReadOf(rt, what, [{ id }]);
       return { removed: true, what, id, which };
     },
   }),

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author } from "../../call/call.ts";
+import { author, byAi } from "../../call/call.ts";
 import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
 import { ownName, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -36,7 +36,10 @@ export const strategyTools = [
     },
     async run(input, rt) {
       const symbol = await resolveSymbol(rt.account().broker, input.symbol);
-      const saved = rt.context.saveStrategy({ ...input, symbol }, author());
+      const strategy = { ...input, symbol };
+      const twin = byAi() && input.id === undefined && rt.context.strategyLike(strategy);
+      if (twin) throw refuse("kept_twin", { what: "strategy", number: twin });
+      const saved = rt.context.saveStrategy(strategy, author());
       return {
         ...strategyBrief(saved),
         ...(saved.was_approved && {

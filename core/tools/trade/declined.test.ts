@@ -535,29 +535,70 @@ test("another AI reads that its order brings back one that their user has delete
   expect(await other("quick_order", buy)).toMatchObject({ executed: true });
 });
 
-test("an AI that moves a stop which its user has put back reads that first, also where it tightens it", async () => {
+/** The levels of its user that an AI reads it would move. */
+const usersLevels = ({ why = [] }: { why?: Reason[] }) =>
+  why.flatMap(({ code, facts }) => (code === "moves_users_level" ? facts : []));
+
+test("an AI that moves a stop which its user has put back reads that first, unless that only protects more", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
   const at = (distance: number) => Math.round(entry_price) - distance;
   const { result } = await confirm(await call("preview_order", { ...buy, sl: at(30) }));
   const ticket = result.order;
   const change = (sl: number) => call("preview_modify_position", { ticket, sl });
-  const theirs = async (sl: number) => {
-    const { why = [] } = await change(sl);
-    return why.flatMap(({ code, facts }: Reason) => (code === "moves_users_stop" ? facts : []));
-  };
+  const theirs = async (sl: number) => usersLevels(await change(sl));
+  const moved = (now: number, to: number) => [{ what: "stop loss", tickets: [ticket], now, to }];
+  const moveAsOwner = (sl: number) =>
+    begin(OWNER, async () => sendAsOwner(await core.call("preview_modify_position", { ticket, sl })));
 
   expect(await theirs(at(20))).toEqual([]);
   await confirm(await change(at(20)));
   expect(await theirs(at(15))).toEqual([]);
   terminal.account.positions.get(ticket)!.sl = at(30);
-  await expect.poll(() => theirs(at(20))).toEqual([{ ticket, now: at(30) }]);
+  await expect.poll(() => theirs(at(20))).toEqual(moved(at(30), at(20)));
   await confirm(await change(at(20)));
   expect(await theirs(at(15))).toEqual([]);
   await sendAsOwner(await change(at(25)));
   expect(await theirs(at(20))).toEqual([]);
-  await begin(OWNER, async () => sendAsOwner(await core.call("preview_modify_position", { ticket, sl: at(28) })));
-  expect(await theirs(at(20))).toEqual([{ ticket, now: at(28) }]);
+  await moveAsOwner(at(28));
+  expect(await theirs(at(20))).toEqual(moved(at(28), at(20)));
+  await moveAsOwner(at(10));
+  expect(await theirs(at(9))).toEqual([]);
+  expect(await theirs(at(12))).toEqual(moved(at(10), at(12)));
+});
+
+test("an AI that undoes its user's take profit or order price reads that first, one by one and for many", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) + distance;
+  const limit = { ...buy, type: "limit", price: at(-50), tp: at(40) };
+  const { result: waiting } = await confirm(await call("preview_order", limit));
+  const { result: open } = await confirm(await call("preview_order", { ...buy, tp: at(40) }));
+  const [order, position] = [{ ticket: waiting.order }, { ticket: open.order }];
+  const tickets = [position.ticket, order.ticket];
+  const change = (tp: number) => call("preview_modify_position", { ...position, tp });
+  expect(usersLevels(await change(at(50)))).toEqual([]);
+
+  // In MT5, and here.
+  terminal.account.orders.get(order.ticket)!.price_open = at(-60);
+  await expect
+    .poll(async () => usersLevels(await call("preview_modify_order", { ...order, price: at(-50) })))
+    .toEqual([{ what: "price", tickets: [order.ticket], now: at(-60), to: at(-50) }]);
+  for (const [tool, one] of [
+    ["preview_modify_position", position],
+    ["preview_modify_order", order],
+  ] as const) {
+    await begin(OWNER, async () => sendAsOwner(await core.call(tool, { ...one, tp: at(30) })));
+  }
+  const levels = { what: "take profit", now: at(30) };
+  expect(usersLevels(await change(at(40)))).toEqual([{ ...levels, tickets: [position.ticket], to: at(40) }]);
+  expect(usersLevels(await call("preview_bulk_action", { action: "clear_tp" }))).toEqual([
+    { ...levels, tickets, to: 0 },
+  ]);
+
+  terminal.account.positions.get(position.ticket)!.tp = 0;
+  const removed = { ...levels, tickets: [position.ticket], now: 0, to: at(40) };
+  await expect.poll(async () => usersLevels(await change(at(40)))).toEqual([removed]);
 });
 
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
