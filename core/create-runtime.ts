@@ -90,6 +90,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   let risk = loadRiskFile(cfg.riskFile);
 
   const plans = new PlanStore(cfg.storeDb, accountScope);
+  const team = new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log });
   const stores = {
     audit: new AuditLog(cfg.auditDb, accountScope),
     events: new EventStore(cfg.storeDb, accountScope),
@@ -103,8 +104,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
     waitingOrders: new WaitingOrders(cfg.storeDb),
-    team: new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log }),
-    watches: new WatchStore(cfg.storeDb, log),
+    team,
+    watches: new WatchStore(cfg.storeDb, log, (ids, limit) => team.traded(ids, limit)),
     book: new AccountBook(cfg.storeDb),
   };
   const { book, events } = stores;
