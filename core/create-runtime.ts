@@ -20,6 +20,7 @@ import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import { takeOthersOut, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
 import { eaCondDone, eaCondsReset } from "./automation/ea-state.ts";
+import { isTakenBack } from "./automation/ea-told.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
@@ -156,6 +157,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .list("conditional", { status: "pending", account: key })
           .filter(({ data }) => data.symbol === symbol)
           .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
+      isTakenBack(conditional) {
+        const row = stores.automations.get(conditional);
+        return row?.kind === "conditional" && isTakenBack(row);
+      },
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       pauseIfOlder: () => pauseIfOlder(rt, known(key)),
       dealsBetween: (since, until) => events.tradesBetween(since, until, key),
