@@ -395,10 +395,7 @@ export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
   const { key, watches, broker, guard, now, changed } = job;
   const closed = watches.tickets.unsettled(key, now() - ago);
   if (closed.length === 0) return;
-  const [deals, account] = await Promise.all([
-    broker.getHistory(daysOpen(job, closed)),
-    broker.getAccount(),
-  ]);
+  const [deals, account] = await Promise.all([broker.getHistory(daysOpen(job, closed)), broker.getAccount()]);
   for (const own of closed) {
     const info = await infoIfAny(broker, own.symbol);
     const why = whyClosed(guard, own.ticket);
