@@ -9,6 +9,7 @@ import { holderOf } from "./accounts/holder.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
 import {
   claimOldRows,
+  keepFigures,
   meetAccount,
   noteRead,
   readCutOff,
@@ -481,7 +482,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     traded.add(account);
     setTimeout(() => {
       traded.delete(account);
-      void recordEquity(rt, account);
+      void keepFigures(rt, account);
     }, TRADED_MS).unref();
   };
   bridge.on("event", (event, account) => {
