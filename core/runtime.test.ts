@@ -43,7 +43,7 @@ test("an account's last figures stand in while its terminal is away, until it is
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   await expect.poll(() => core.rt.book.get(DEMO)?.last?.positions).toBe(1);
   // The risk report tells how often the equity is recorded.
-  expect(core.rt.equityLog.count(DEMO)).toBe(1);
+  expect(core.rt.equityLog.list(0, DEMO)).toMatchObject([{ positions: 0 }]);
   terminal.offline();
   await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
   const { accounts } = await core.call("list_accounts");
