@@ -9,6 +9,7 @@ import { holderOf } from "./accounts/holder.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
 import {
   claimOldRows,
+  keepFigures,
   meetAccount,
   noteRead,
   readCutOff,
@@ -20,6 +21,7 @@ import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
 import { takeOthersOut, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
 import { eaCondDone, eaCondsReset } from "./automation/ea-state.ts";
+import { isTakenBack } from "./automation/ea-told.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
 import { endCutShort } from "./automation/runner.ts";
 import { AutomationStore } from "./automation/store.ts";
@@ -90,6 +92,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   let risk = loadRiskFile(cfg.riskFile);
 
   const plans = new PlanStore(cfg.storeDb, accountScope);
+  const team = new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log });
   const stores = {
     audit: new AuditLog(cfg.auditDb, accountScope),
     events: new EventStore(cfg.storeDb, accountScope),
@@ -103,8 +106,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     automations: new AutomationStore(cfg.storeDb),
     equityLog: new EquityLog(cfg.storeDb, accountScope),
     waitingOrders: new WaitingOrders(cfg.storeDb),
-    team: new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log }),
-    watches: new WatchStore(cfg.storeDb, log),
+    team,
+    watches: new WatchStore(cfg.storeDb, log, (ids, limit) => team.traded(ids, limit)),
     book: new AccountBook(cfg.storeDb),
   };
   const { book, events } = stores;
@@ -155,6 +158,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .list("conditional", { status: "pending", account: key })
           .filter(({ data }) => data.symbol === symbol)
           .map(({ id, data: { order, condition } }) => ({ id, order, condition })),
+      isTakenBack(conditional) {
+        const row = stores.automations.get(conditional);
+        return row?.kind === "conditional" && isTakenBack(row);
+      },
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       pauseIfOlder: () => pauseIfOlder(rt, known(key)),
       dealsBetween: (since, until) => events.tradesBetween(since, until, key),
@@ -478,7 +485,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     traded.add(account);
     setTimeout(() => {
       traded.delete(account);
-      void recordEquity(rt, account);
+      void keepFigures(rt, account);
     }, TRADED_MS).unref();
   };
   bridge.on("event", (event, account) => {

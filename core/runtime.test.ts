@@ -33,7 +33,7 @@ test("before any account is known, tools say what is missing; the first one gets
 });
 
 test("an account's last figures stand in while its terminal is away, until it is forgotten", async () => {
-  await start();
+  await start({ hooks: { settledMs: 1e9 } });
   const terminal = await core.terminal();
   await recordEquity(core.rt, DEMO);
   expect(core.rt.equityLog.list(0, DEMO)).toMatchObject([{ balance: 10_000, positions: 0, margin_level: null }]);
@@ -42,6 +42,8 @@ test("an account's last figures stand in while its terminal is away, until it is
   // What it has opened since counts, too.
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   await expect.poll(() => core.rt.book.get(DEMO)?.last?.positions).toBe(1);
+  // The risk report tells how often the equity is recorded.
+  expect(core.rt.equityLog.list(0, DEMO)).toMatchObject([{ positions: 0 }]);
   terminal.offline();
   await expect.poll(() => core.rt.bridge.isConnected(DEMO)).toBe(false);
   const { accounts } = await core.call("list_accounts");

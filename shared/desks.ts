@@ -122,7 +122,12 @@ export interface WatchBoardFinding
   leaves_order: boolean;
   /** It waits for its user or for its price, and what its AI went by has been changed since. */
   old_rule: boolean;
-  team: Pick<TeamBoardCase, "id" | "status" | "outcome" | "summary" | "simulated" | "mode" | "sending"> | null;
+  team:
+    | (Pick<
+        TeamBoardCase,
+        "id" | "status" | "outcome" | "summary" | "simulated" | "mode" | "sending" | "profit" | "r"
+      > & { currency: string })
+    | null;
   outcome: TicketOutcome | null;
 }
 

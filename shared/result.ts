@@ -12,6 +12,8 @@ export interface OrderFacts {
   spent?: true;
   /** Of an order whose answer was lost: by this one the log tells later what became of it. */
   token?: string;
+  /** The id of a conditional order that its EA may hold, or not: its row tells later. */
+  conditional?: number;
   /** The key of the account on which it failed; none where the call has no account. */
   account?: string;
   /** Of a refusal: the reasons, from which each reader's words are made. */

@@ -54,6 +54,16 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
+test("an order that has filled and closed unseen is told as closed at the first look at the cards", async () => {
+  const { terminal, desk, rt, booked } = await entered(GOLD_LIMIT);
+  terminal.setPrice("XAUUSD", 1994);
+  terminal.setPrice("XAUUSD", 2021);
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPendingOrders()).length === 0);
+  await asProgram(() => desk.follow());
+  expect(booked().outcome).toMatchObject({ kind: "tp" });
+  expect(watchBoard(rt, BOARD_SETTINGS, null).watches[0]).toMatchObject({ open: 0, tally: { won: 1 } });
+});
+
 test("a close that the broker fills in part is told with its own lots and result, and the rest stays the watch's", async () => {
   const { watch, found, acted, terminal, rt, kinds, watches } = await watchCore();
   const gold = watch({ sizing: { mode: "lot", lot: 0.09 } });

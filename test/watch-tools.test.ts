@@ -219,6 +219,31 @@ test("a finding that the team took is an entry of today, and told of, once the t
   expect(told()).toContain("1 order Tim dari aturan lama");
 });
 
+test("what the team has made of a watch's findings is among the results that its card and its AI are told", async () => {
+  const cases: number[] = [];
+  const { watch, found, rt, key, watches } = await watchCore({
+    async handOver({ symbol, request }) {
+      const asked = { symbol, request, mode: "auto", challenger: false, simulated: false, trigger: "watch" } as const;
+      cases.push(rt.withAccount(key, () => rt.team.open(asked, 9)).id);
+      return { ok: true, case_id: cases.at(-1)!, simulated: false };
+    },
+  });
+  const gold = watch({ entry: "team" });
+  await found(gold, {});
+  const at = "2027-01-01T10:00:00.000Z";
+  const sent = { tickets: [5], lot: 0.05, price: 2000, sent_at: at, filled_at: at };
+  rt.team.move(cases[0], () => ({ status: "active", execution: { ...sent, closed_at: null, profit: null, r: null } }));
+  expect(watches.results(gold.id)).toEqual([]);
+
+  const execution = { ...sent, closed_at: at, profit: -49.5, r: -0.99 };
+  rt.team.move(cases[0], () => ({ status: "done", outcome: "executed", summary: "As planned.", execution }));
+  const { watches: cards, findings } = watchBoard(rt, BOARD_SETTINGS, null);
+  expect(cards[0]).toMatchObject({ results: [{ finding: 1, entry: 2000 }], tally: { won: 0, lost: 1, net_r: -0.99 } });
+  expect(findings[0].team).toMatchObject({ profit: -49.5, r: -0.99 });
+  const brief = briefFor(watches, watches.get(gold.id)!, { now: Date.now(), language: "en" });
+  expect(brief).toMatch(/traded by the user's team and closed .*, -1\.0 R/);
+});
+
 test("the net of a single entry is that entry's result, however both are rounded", () => {
   const outcome = { kind: "sl", closed_at: "", r: -1.45, profit: -11.9 } as TicketOutcome;
   expect(tally([{ outcome }])).toMatchObject({ lost: 1, net_r: -1.45 });

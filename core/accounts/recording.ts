@@ -201,8 +201,8 @@ function tellLooseLimits({ accounts, book }: Runtime, key: string): void {
   guard?.opts.onTrouble?.({ event: "warning", symbol: "", why });
 }
 
-/** Notes the account's equity, and its last figures for the time while its terminal is away. */
-export async function recordEquity(rt: Runtime, account: string): Promise<void> {
+/** Notes the account's last figures, for the time while its terminal is away. */
+export async function keepFigures(rt: Runtime, account: string, inLog = false): Promise<void> {
   try {
     const read = await readFigures(rt, account);
     // An equity of 0 would be the lowest ever.
@@ -210,12 +210,16 @@ export async function recordEquity(rt: Runtime, account: string): Promise<void> 
     const { info, positions, orders } = read;
     const { balance, equity, profit: floating, margin } = info;
     const margin_level = info.margin_level || null;
-    rt.equityLog.add({ time: info.server_time, balance, equity, floating, margin, margin_level, positions }, account);
+    const row = { time: info.server_time, balance, equity, floating, margin, margin_level, positions };
+    if (inLog) rt.equityLog.add(row, account);
     rt.book.snapshot(account, figuresOf(info, positions, orders));
   } catch (error) {
     rt.log(`could not record equity (${account}):`, errorText(error));
   }
 }
+
+/** The same with the account's equity, of which the risk report says how often it is recorded. */
+export const recordEquity = (rt: Runtime, account: string): Promise<void> => keepFigures(rt, account, true);
 
 /** Also while no terminal has told its broker's time since the program's start: events are listed by it. */
 function brokerTime({ bridge, events }: Runtime, account: string): number {

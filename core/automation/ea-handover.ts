@@ -91,7 +91,7 @@ function stillHeld(rt: Runtime, row: ConditionalRow, reason: Reason): OrderError
   const { status, data } = reread(rt, row);
   const told = { error: toAi(reason), why: [reason] };
   if (status === "cancelled") rt.automations.note(row.id, { data: { ...data, ...told } });
-  return new OrderError(told.error, { fate: "unknown", why: told.why });
+  return new OrderError(told.error, { fate: "unknown", why: told.why, conditional: row.id });
 }
 
 /**

@@ -1,4 +1,4 @@
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { EaCondGuard } from "../bridge/records.ts";
 import type { TradeGuard } from "../risk/guard.ts";
@@ -109,6 +109,10 @@ const isArmed = ({ data }: ConditionalRow): boolean => data.runner === "ea" && d
 
 /** It was cancelled here, and its expert may send it all the same. */
 export const isStillToRemove = (row: ConditionalRow): boolean => isArmed(row) && isCancelUnheard(row);
+
+/** The expert never said whether it had taken it, and is known by now to have dropped it unsent. */
+export const isTakenBack = ({ status, data }: ConditionalRow): boolean =>
+  status === "cancelled" && isFor(data.why, "conditional_taken_back");
 
 /** Whether its expert is away, and may have sent it meanwhile. */
 export function maySendUnheard(rt: Runtime, row: ConditionalRow): boolean {

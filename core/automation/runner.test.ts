@@ -878,6 +878,21 @@ describe("orders that the expert keeps", () => {
       .toMatchObject([{ status: "sent", result: { order: ticket, why: [{ code: "conditional_sent_late" }] } }]);
   });
 
+  test("that it took without an answer, and dropped unsent, hold up no other order of their AI", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1990 };
+    const thread = {};
+    const set = () =>
+      begin({ kind: "ai", client: "mcp", name: "M" }, () => core.call("set_conditional_order", order), { thread });
+    terminal.fault("cond_add", { drop: "after", times: 1 });
+    await expect(set()).rejects.toThrow("may be sent until then");
+    await expect(set()).rejects.toThrow("you have not looked since");
+    await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+    await pass();
+    expect(await set()).toMatchObject({ status: "pending" });
+    expect(terminal.expert.conditions.size).toBe(1);
+  });
+
   test("are told of while their expert goes by the mode of before, also after a restart", async () => {
     await start("1.27");
     await arm(2010);

@@ -24,6 +24,7 @@ test.each([
 test.each([
   ["retcode 10018 Market closed", "Order ditolak broker (kode 10018): pasar sedang tutup"],
   ["OrderSend: retcode 10019", "Order ditolak broker (kode 10019): margin tidak cukup"],
+  ["retcode 10011 Request processing error", "Order ditolak broker (kode 10011): permintaan gagal diproses"],
   ["retcode 10025 No changes", "Order ditolak broker (kode 10025): tidak ada yang berubah"],
   ["retcode 10099 Something new", "retcode 10099 Something new"],
 ])("the user reads what %s means", (words, meaning) => {

@@ -52,6 +52,8 @@ export interface LostOrder {
   readonly repeatable: boolean;
   /** Its answer has come, if not to this client. */
   readonly isAnswered?: () => boolean;
+  /** The id of a conditional order that its expert may hold. */
+  readonly conditional?: number;
   /** Why a part of it wasn't sent, where what became of the rest is known. */
   readonly partly?: Reason;
 }

@@ -42,6 +42,8 @@ export interface GuardOptions {
   isTeams?: (ticket: number) => boolean;
   /** The conditional orders that wait on the account for this symbol. */
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
+  /** Whether this conditional order, whose answer was lost, is known by now to be gone without having been sent. */
+  isTakenBack?: (conditional: number) => boolean;
   watchOf?: (ticket: number) => TicketWatch | undefined;
   /** For a desk whose order is about to leave: orders by AI are paused if this data is older than what the desks have sent. */
   pauseIfOlder?: () => Promise<void>;

@@ -127,6 +127,14 @@ export class TeamStore {
     return [...this.running(), ...this.#readable(owing).filter(({ status }) => status === "done")];
   }
 
+  /** The newest of these cases whose order has closed, or has never filled. Those that others have taken over aren't among them. */
+  traded(ids: readonly number[], limit: number): TeamCase[] {
+    if (ids.length === 0) return [];
+    const text = `SELECT * FROM team_cases WHERE id IN (SELECT value FROM json_each(?)) AND execution IS NOT NULL
+      AND outcome IN ('executed', 'expired', 'cancelled') ORDER BY id DESC LIMIT ?`;
+    return this.#readable(sql<Row>(this.#db, text).all(JSON.stringify(ids), limit));
+  }
+
   notes(id: number): TeamNote[] {
     this.need(id);
     const text = "SELECT * FROM team_notes WHERE case_id = ? ORDER BY id";

@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import { because, isFor, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { fateOf } from "../../shared/result.ts";
+import { fateOf, OrderError } from "../../shared/result.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker, lacksItsBroker } from "../broker/line.ts";
 import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
@@ -227,8 +227,10 @@ export async function requireLook(tool: AnyTool, args: Args, account: TradingAcc
   // Closing waits for nothing that opens.
   const holdsUp = ({ closes, repeatable }: LostOrder) =>
     !repeatable && (closes || tool.name !== "preview_close_position");
+  const isGone = ({ conditional }: LostOrder) =>
+    conditional !== undefined && account.guard.opts.isTakenBack?.(conditional) === true;
   // An order that is lost while a list is being read isn't in that list.
-  const lost = lostOn(account, thread).filter((order) => showsOrders || holdsUp(order));
+  const lost = lostOn(account, thread).filter((order) => !isGone(order) && (showsOrders || holdsUp(order)));
   if (lost.length === 0 || !adds) return { lost, isSending };
   const tools = SHOW_ORDERS.filter((name) => lost.some(({ unread }) => unread.has(name)));
   const where = { account: account.key, tools: AND.format(tools), orders: AND.format(new Set(lost.map(named))) };
@@ -285,7 +287,8 @@ export async function lookingFirst(
   }
   const showsOrders = SHOW_ORDERS.some((name) => name === tool.name);
   const { lost, isSending } = await requireLook(tool, args, account);
-  const note = () => void lostOn(account, thread).push(...orders());
+  const note = (conditional?: number) =>
+    void lostOn(account, thread).push(...orders().map((order) => ({ ...order, conditional })));
   const sends = isSent && account.guard.mode === "LIVE";
   const arrived =
     sends && orders().some(({ repeatable }) => !repeatable) ? leave(account, orders, thread.talk) : undefined;
@@ -315,7 +318,9 @@ export async function lookingFirst(
     return answer;
   } catch (error) {
     isLost = fateOf(error) === "unknown";
-    if (isLost || isFor(reasonsOf(error), "preview_confirmed_before")) note();
+    if (isLost || isFor(reasonsOf(error), "preview_confirmed_before")) {
+      note(error instanceof OrderError ? error.facts.conditional : undefined);
+    }
     throw error;
   } finally {
     arrived?.(isMissed ? lastingName() : undefined, isLost);

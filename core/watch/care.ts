@@ -139,15 +139,27 @@ export async function lookForEnded(job: Job, { watch_id, symbol, side }: WatchFi
   await settle(job);
 }
 
-/** Brings the cards of an account's tickets up to date, between two looks: what is open, and what has just been closed. */
-export async function followAll(job: Job): Promise<void> {
+/**
+ * Brings the cards of an account's tickets up to date, between two looks: what is open, and what has just been closed. One that
+ * is gone may only be late to show, unless its deals tell that it has closed.
+ */
+export async function followAll(job: Job, looks: Looks): Promise<void> {
   const open = job.watches.tickets.openTickets(job.key);
   if (open.length > 0) {
     const held = await readHeld(job.broker);
     for (const own of open) await follow(job, own, held);
+    const gone = open.filter(({ ticket }) => !holds(held, ticket));
+    const deals = gone.length > 0 ? await job.broker.getHistory(daysOpen(job, gone)) : [];
+    for (const own of gone) {
+      if (allClosed(deals.filter(({ position_id }) => position_id === own.ticket))) closeGone(job, own, looks);
+    }
   }
   await settle(job);
 }
+
+/** How many days back the deals of these tickets may lie. */
+const daysOpen = ({ now }: Job, tickets: readonly WatchTicket[]): number =>
+  Math.min(MAX_HISTORY_DAYS, Math.max(...tickets.map(({ opened_at }) => daysSince(opened_at, now()))));
 
 /**
  * The ticket, with its stop as its watch's own where an automatic stop has moved that, whoever has set one: nobody has changed
@@ -383,11 +395,7 @@ export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
   const { key, watches, broker, guard, now, changed } = job;
   const closed = watches.tickets.unsettled(key, now() - ago);
   if (closed.length === 0) return;
-  const days = Math.max(...closed.map(({ opened_at }) => daysSince(opened_at, now())));
-  const [deals, account] = await Promise.all([
-    broker.getHistory(Math.min(days, MAX_HISTORY_DAYS)),
-    broker.getAccount(),
-  ]);
+  const [deals, account] = await Promise.all([broker.getHistory(daysOpen(job, closed)), broker.getAccount()]);
   for (const own of closed) {
     const info = await infoIfAny(broker, own.symbol);
     const why = whyClosed(guard, own.ticket);

@@ -247,7 +247,7 @@ export class WatchDesk {
       const account = this.#connected(key);
       if (!account || this.#ticking.has(key) || this.#following.has(key)) return;
       this.#following.add(key);
-      await this.#lane(account, followAll).catch(() => {});
+      await this.#lane(account, (job) => followAll(job, this.#looks)).catch(() => {});
       this.#following.delete(key);
     });
     await Promise.all(looks);

@@ -1,4 +1,5 @@
 import type { WatchTally } from "../../shared/desks.ts";
+import type { TeamCase } from "../../shared/team.ts";
 import type { TicketOutcome, WatchFinding, WatchTicket } from "../../shared/watch.ts";
 import { inTimeOrder, isClosing, isTrade, wasAskedFor } from "../analysis/deals.ts";
 import { lotsOf } from "../analysis/positions.ts";
@@ -78,6 +79,15 @@ export function outcomeOf(
     ...(risked !== undefined && { risk_money: round(risked) }),
     ...(!byUs && wasAskedFor(last) && { by_user: true }),
   };
+}
+
+/** The same of a case that the team has traded, as that has told it; null where its result isn't known. */
+export function outcomeOfCase({ execution, updated_at }: TeamCase): TicketOutcome | null {
+  if (!execution) return null;
+  const { filled_at, closed_at, price: entry, profit, lot, r } = execution;
+  if (!filled_at) return { kind: "not_filled", closed_at: updated_at, ...NEVER_FILLED };
+  if (!closed_at || profit === null) return null;
+  return { kind: "closed", filled_at, closed_at, entry, exit: null, profit, currency: null, lot, r };
 }
 
 /**

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { exact, sum } from "../../core/analysis/sum.ts";
-import { isStillToRemove } from "../../core/automation/ea-told.ts";
+import { isStillToRemove, isTakenBack } from "../../core/automation/ea-told.ts";
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { readJson } from "../../core/store/json.ts";
 import { PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
@@ -153,6 +153,7 @@ export function conditionalOutcome(row: ConditionalRow): Outcome | undefined {
     const { error = "", why, fate } = data;
     return outcomeOf("confirm_trade", { ok: false, text: error, why, fate });
   }
+  if (isTakenBack(row)) return { ok: false, more: oneLine((data.why ?? []).map(toUser).join(" "), 180) };
   const executed = status === "sent";
   // One that was cancelled, or whose time is over, has nothing to tell.
   if (!executed && status !== "dry_run") return QUIET;
@@ -214,13 +215,14 @@ export function detailOf(tool: string, answer: () => Answer): string {
 const isNews = ({ code, facts }: Reason): boolean => code === "order_unread" && recordOf(facts).isTold !== true;
 
 /** How a step ended, in the words that its user reads. Most answers are only the AI's to read, and stay unread here. */
-export function outcomeOf(tool: string, { ok, text, fate, spent, why }: CallEnd): Outcome {
+export function outcomeOf(tool: string, { ok, text, fate, spent, why, conditional }: CallEnd): Outcome {
   if (!ok) {
     const { error, message } = read(text);
     return {
       ok,
       more: oneLine(why?.map(toUser).join(" ") || textOf(error) || textOf(message) || text, 180),
       ...((fate === "unknown" || why?.some(isNews)) && { unsure: true }),
+      ...(conditional !== undefined && { waits: conditional }),
       ...((spent || isFor(why, "order_on_its_way", "part_unread")) && { spent: true }),
     };
   }

@@ -424,6 +424,19 @@ test("a conditional order whose answer was lost is told anew once the broker has
   expect(log.list()).toMatchObject([{ state: "ok", result: "Order terkirim: order bersyarat" }]);
 });
 
+test("a conditional order that its EA may have taken is told as not sent once the EA has dropped it", () => {
+  let data: object = { runner: "ea" };
+  const row = () => ({ kind: "conditional", status: "cancelled", created_at: new Date().toISOString(), data });
+  log = new AiActivity(undefined, undefined, () => row() as unknown as AutomationRow);
+  call("set_conditional_order", START, { ok: false, text: "no answer", fate: "unknown", conditional: 4 });
+  log.end("terminal", START);
+  expect([log.tick(START), log.list()[0].state]).toEqual([false, "unknown"]);
+  data = { runner: "ea", ended_at: "2027-01-01T10:00:00Z", why: [because("conditional_taken_back")] };
+  expect(log.tick(START)).toBe(true);
+  expect(log.list()).toMatchObject([{ state: "failed", result: "Tidak ada order yang terkirim" }]);
+  expect(log.list()[0].reason).toContain("tidak terkirim");
+});
+
 test("a refused order doesn't deny the one that went out before it", () => {
   call("quick_order", START, sent({ executed: true, mode: "LIVE", result: { order: 7 } }));
   call("quick_order", START, { ok: false, text: "too much", fate: "refused" });

@@ -128,7 +128,7 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   const open = ticket?.closed_at === null;
   const { levels = null, outcome = null } = ticket ?? {};
   const filled = levels?.filled ?? false;
-  const team = team_case === null ? null : boardCase(caseOf(rt, team_case));
+  const team = team_case === null ? null : boardCase(rt, caseOf(rt, team_case));
   const orderWaits = (open && !filled && finding.order_type !== "market") || team?.status === "waiting_entry";
   return {
     ...{ ...shown, entry, tp, void_beyond },
@@ -157,10 +157,12 @@ function caseOf(rt: Runtime, caseId: number): TeamCase | undefined {
   }
 }
 
-function boardCase(found: TeamCase | undefined): WatchBoardFinding["team"] {
+function boardCase({ book }: Runtime, found: TeamCase | undefined): WatchBoardFinding["team"] {
   if (!found) return null;
-  const { id, status, outcome, summary, simulated, mode, hand } = found;
-  return { id, status, outcome, summary, simulated, mode, sending: hand.sending !== undefined };
+  const { id, account, status, outcome, summary, simulated, mode, hand, execution } = found;
+  const { profit = null, r = null } = execution ?? {};
+  const currency = book.get(account)?.last?.currency ?? "";
+  return { id, status, outcome, summary, simulated, mode, sending: hand.sending !== undefined, profit, r, currency };
 }
 
 function accountLists(rt: Runtime, account: string) {

@@ -22,7 +22,8 @@ function endedText({ kind, filled_at, closed_at, r, by_user }: TicketOutcome, fi
     return finding?.declined_at ? "never filled: cancelled by the user" : "never filled (it expired or was cancelled)";
   }
   const filled = filled_at ? `filled ${clock(filled_at)}, ` : "";
-  const end = kind === "closed" && by_user ? "closed by the user before stop or target" : ENDS[kind];
+  const own = kind === "closed" && by_user ? "closed by the user before stop or target" : ENDS[kind];
+  const end = finding?.status === "handed" ? "traded by the user's team and closed" : own;
   return `${filled}${end} ${clock(closed_at)}${r === null ? "" : `, ${signed(r)} R`}`;
 }
 

@@ -5,6 +5,8 @@ import { wording } from "./wording.ts";
 const RETCODES: Record<number, { id: string; en: string } | undefined> = {
   10004: { id: "harga berubah (requote), coba lagi", en: "the price has changed (requote), try again" },
   10006: { id: "permintaan ditolak", en: "the request was rejected" },
+  10007: { id: "permintaan dibatalkan", en: "the request was cancelled" },
+  10011: { id: "permintaan gagal diproses", en: "the request could not be processed" },
   10013: { id: "permintaan tidak valid", en: "the request is not valid" },
   10014: { id: "lot tidak valid", en: "the lot is not valid" },
   10015: { id: "harga tidak valid", en: "the price is not valid" },
@@ -44,6 +46,10 @@ const RETCODES: Record<number, { id: string; en: string } | undefined> = {
   10038: { id: "lot lebih besar dari posisinya", en: "the lot is larger than the position" },
   10039: { id: "posisi ini sudah punya order penutup", en: "this position has an order that closes it already" },
   10040: { id: "jumlah posisi sudah mencapai batas broker", en: "the broker allows no more positions" },
+  10041: {
+    id: "aktivasi order pending ditolak, dan ordernya dibatalkan",
+    en: "the pending order could not be activated and was cancelled",
+  },
   10042: { id: "simbol ini hanya boleh dibeli (BUY)", en: "only BUY is allowed for this symbol" },
   10043: { id: "simbol ini hanya boleh dijual (SELL)", en: "only SELL is allowed for this symbol" },
   10044: { id: "simbol ini hanya boleh ditutup", en: "positions of this symbol can only be closed" },

@@ -73,6 +73,10 @@ test("LIVE, by mouse: a grid is dragged, widened, sent, given one stop, and clos
   const stop = Math.round(end - 5 * side);
   await button(panel, "Change SL / TP of all").click();
   await panel.getByLabel("Stop loss").fill(String(stop));
+  // What is typed outlasts a look at another pane.
+  await panel.getByText("Positions", { exact: true }).first().click();
+  await panel.getByLabel("Stop loss").waitFor({ state: "detached" });
+  await button(panel, "Open the Grid panel").click();
   await button(panel, "Preview").click();
   await confirmSlip(page, "5 of 5 went through");
   for (const entry of [...orders(), ...terminal.account.positions.values()]) expect(entry.sl).toBe(stop);

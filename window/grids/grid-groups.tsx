@@ -1,18 +1,23 @@
-import { type MouseEvent, useState } from "react";
+import type { MouseEvent } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { TerminalBlock } from "../account/terminal-block.tsx";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { EmptyState } from "../base/widgets/empty-state.tsx";
 import { closedOfGrid } from "../slip/grid-closed.ts";
 import { useSlip } from "../slip/open-slip.ts";
 import { GridSending } from "./grid-sending.tsx";
+import type { TypedGridStops } from "./grid-stops-form.tsx";
 import type { RunningGrid } from "./running-grid.ts";
 import { RunningGridCard } from "./running-grid-card.tsx";
 import "./grid-side.css";
 import "./grid-groups.css";
+
+/** The grid whose form for stop loss and take profit is open, and what is typed there. */
+const unsentStops = new Unsent<{ grid: number; typed: TypedGridStops } | undefined>("grid-levels");
 
 interface GridGroupsProps {
   grids: readonly RunningGrid[];
@@ -32,7 +37,7 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
   const { active, hasPrices } = useApp();
   const account = active?.key;
   const listedGrids = useTool("list_grids", undefined, 2000, grids.length > 0);
-  const [edited, setEdited] = useState<number>();
+  const [edited, setEdited] = useUnsent(unsentStops, () => undefined);
   const onDone = () => {
     onChanged();
     listedGrids.refresh();
@@ -85,8 +90,8 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
                 />
               )
             }
-            editing={edited === grid_id}
-            onEditing={(on) => setEdited(on ? grid_id : undefined)}
+            typed={edited?.grid === grid_id ? edited.typed : undefined}
+            onType={(typed) => setEdited(typed && { grid: grid_id, typed })}
             onAction={(title, action, stops) =>
               openSlip({
                 title,

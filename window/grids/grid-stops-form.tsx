@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, useEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { typedPrice, unreadableFigure } from "../base/typed-price.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -16,18 +16,25 @@ const FIELDS = [
   ["tp", "Take profit"],
 ] as const;
 
+export type TypedGridStops = Record<keyof GridStops, string>;
+
 interface GridStopsFormProps {
   digits: number;
+  typed: TypedGridStops;
+  /** By a press, rather than with what was left in it. */
+  opened: boolean;
+  onType(typed: TypedGridStops): void;
   onCancel(): void;
   onSubmit(stops: GridStops): void;
 }
 
 /** One stop loss or take profit for all of a grid. Its orders may each have their own, so the fields begin empty. */
-export function GridStopsForm({ digits, onCancel, onSubmit }: GridStopsFormProps) {
-  const [typed, setTyped] = useState({ sl: "", tp: "" });
+export function GridStopsForm({ digits, typed, opened, onType, onCancel, onSubmit }: GridStopsFormProps) {
   const form = useRef<HTMLFormElement>(null);
   useLayer("beside", form, onCancel);
-  useEffect(() => form.current?.querySelector("input")?.focus(), []);
+  useEffect(() => {
+    if (opened) form.current?.querySelector("input")?.focus();
+  }, [opened]);
 
   const given = FIELDS.filter(([name]) => typed[name].trim()).map(([name]) => [name, typedPrice(typed[name], digits)]);
   const ready = given.length > 0 && given.every(([, price]) => price !== undefined);
@@ -51,7 +58,7 @@ export function GridStopsForm({ digits, onCancel, onSubmit }: GridStopsFormProps
               autoComplete="off"
               placeholder={t("Tidak diubah")}
               value={typed[name]}
-              onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
+              onChange={({ target }) => onType({ ...typed, [name]: target.value })}
             />
           )}
         </Field>

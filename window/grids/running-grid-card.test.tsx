@@ -10,7 +10,7 @@ const ORDER = { ticket: 2, symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, pri
 const [grid] = groupGrids([], [{ ...ORDER, time_setup: "", magic: 7, comment: "ZUV grid 5" }], 7);
 
 const figures = { symbolName: "XAUUSD", digits: 2, currency: "USD", target: 190, closed: undefined, dropped: 0 };
-const state = { lacksTarget: false, watching: true, can: false, editing: false, onEditing() {}, onAction() {} };
+const state = { lacksTarget: false, watching: true, can: false, typed: undefined, onType() {}, onAction() {} };
 
 test.each([
   [{}, "+190.00 USD, watched by the EA"],

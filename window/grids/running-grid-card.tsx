@@ -5,7 +5,7 @@ import type { ToolArgs } from "../base/data/tools.ts";
 import { formatNumber, formatPrice, formatSigned, lotText } from "../base/format.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { NumberHeads } from "../base/widgets/number-heads.tsx";
-import { type GridStops, GridStopsForm } from "./grid-stops-form.tsx";
+import { type GridStops, GridStopsForm, type TypedGridStops } from "./grid-stops-form.tsx";
 import { gridMembers, gridTitle, gridTypeText, orderCount, type RunningGrid } from "./running-grid.ts";
 
 interface RunningGridCardProps {
@@ -30,9 +30,9 @@ interface RunningGridCardProps {
   can: boolean;
   /** That more of it is still being sent. */
   sending?: ReactNode;
-  /** Its form for stop loss and take profit is open. */
-  editing: boolean;
-  onEditing(on: boolean): void;
+  /** In its form for stop loss and take profit, while that is open. */
+  typed: TypedGridStops | undefined;
+  onType(typed: TypedGridStops | undefined): void;
   onAction(title: string, action: ToolArgs<"preview_grid_action">["action"], stops?: GridStops): void;
 }
 
@@ -104,18 +104,23 @@ export function RunningGridCard(props: RunningGridCardProps) {
   );
 }
 
-function Actions({ grid, digits, editing, onEditing, onAction }: RunningGridCardProps) {
+function Actions({ grid, digits, typed, onType, onAction }: RunningGridCardProps) {
   const { filled, waiting } = grid;
   const name = gridTitle(grid);
   const buttons = useRef<HTMLDivElement>(null);
+  const [opened, setOpened] = useState(false);
+  const begin = () => {
+    setOpened(true);
+    onType({ sl: "", tp: "" });
+  };
   const endEditing = () => {
     buttons.current?.querySelector("button")?.focus();
-    onEditing(false);
+    onType(undefined);
   };
   return (
     <>
       <div ref={buttons} className="running-grid-actions">
-        <Button small aria-expanded={editing} onClick={() => onEditing(!editing)}>
+        <Button small aria-expanded={typed !== undefined} onClick={typed ? endEditing : begin}>
           {t("Ubah SL / TP semua")}
         </Button>
         {waiting > 0 && (
@@ -139,9 +144,9 @@ function Actions({ grid, digits, editing, onEditing, onAction }: RunningGridCard
           {t("Tutup grid")}
         </Button>
       </div>
-      {editing && (
+      {typed && (
         <GridStopsForm
-          digits={digits}
+          {...{ digits, typed, opened, onType }}
           onCancel={endEditing}
           onSubmit={(stops) => {
             endEditing();

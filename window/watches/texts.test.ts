@@ -49,9 +49,14 @@ test.each([
   ["Tim masih bekerja", { mode: "auto" }],
   ["Tim masih bekerja", { sending: true }],
   ["order mungkin sudah terkirim", { sending: true, summary: "No answer." }],
-] as const)("a finding that the team has approved: %s", (text, more) => {
-  const team = { id: 3, status: "approved", outcome: null, summary: null, simulated: false } as const;
+  [
+    "Posisi ditutup. Hasil −49,50 USD (−1,0 R). As planned.",
+    { status: "done", profit: -49.5, r: -0.99, summary: "As planned." },
+  ],
+] as const)("a finding that the team has taken: %s", (text, more) => {
+  const result = { profit: null, r: null, currency: "USD" };
+  const team = { id: 3, status: "approved", outcome: null, summary: null, simulated: false, ...result } as const;
   const [finding] = madeUpBoard(1, 1, 0).findings;
   const handed = { ...finding, status: "handed", team: { ...team, mode: "advisor", sending: false, ...more } } as const;
-  expect(findingStatusText(handed)).toMatch(new RegExp(`peluang #3: ${text}$`));
+  expect(findingStatusText(handed).split("peluang #3: ")[1]).toBe(text);
 });

@@ -138,11 +138,18 @@ export function roundStatusText({ status, findings, actions }: WatchBoardRound) 
 
 /** What its own case has come to. */
 function teamText(team: NonNullable<WatchBoardFinding["team"]>): string {
-  const { status, summary } = team;
+  const { status, summary, profit, currency, r } = team;
   if (waitsForUser(team)) return t("menunggu Eksekusi Anda");
   if (hasUnknownFate(team)) return t("order mungkin sudah terkirim");
   if (status === "waiting_entry") return t("ordernya menunggu harga");
   if (status === "active") return t("posisinya terbuka");
+  if (profit !== null) {
+    const result = {
+      profit: `${formatSigned(profit, 2)} ${currency}`.trimEnd(),
+      r: r === null ? "" : ` (${rText(r)})`,
+    };
+    return joined(" ", t("Posisi ditutup. Hasil {profit}{r}.", result), summary);
+  }
   if (status === "reviewing") return summary || t("posisinya sudah ditutup");
   return status === "done" ? summary || t("selesai") : t("Tim masih bekerja");
 }

@@ -1,5 +1,5 @@
 import { maskLogin, withoutNumbers } from "../../../shared/hidden-numbers.ts";
-import { recordEquity } from "../../accounts/recording.ts";
+import { keepFigures } from "../../accounts/recording.ts";
 import type { AccountInfo } from "../../bridge/records.ts";
 import { fxInfo } from "../../broker/usd-rates.ts";
 import type { OfAccount } from "../../report/records.ts";
@@ -52,7 +52,7 @@ export async function saveReport<Data extends { account: string }>(
  */
 async function asPassedOn<Data extends { account: string }>(rt: Runtime, data: Data): Promise<Data> {
   const { key } = rt.account();
-  if (!rt.book.get(key)?.kind) await recordEquity(rt, key);
+  if (!rt.book.get(key)?.kind) await keepFigures(rt, key);
   const known = rt.book.get(key);
   const kind = known?.kind ?? (known?.demo ? "demo" : "real");
   const named = (account: string): Data => ({

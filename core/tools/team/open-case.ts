@@ -2,7 +2,7 @@ import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, Refusal, refuse, toAi, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
-import { recordEquity } from "../../accounts/recording.ts";
+import { keepFigures } from "../../accounts/recording.ts";
 import { TASK_REPEATS, type TeamRequest } from "../../automation/records.ts";
 import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automation/schedule.ts";
 import type { Broker } from "../../broker/broker.ts";
@@ -132,7 +132,7 @@ export const openCase = defineTool({
     }
 
     // Just after its first connection an account's kind isn't noted yet, and a demo's case would only be simulated.
-    if (!rt.book.get(key)?.kind) await recordEquity(rt, key);
+    if (!rt.book.get(key)?.kind) await keepFigures(rt, key);
     const settings = rt.hooks.teamSettings();
     checkDailyLimits(rt);
     const rehearsed = simulated || rt.mode === "DRY_RUN";

@@ -135,11 +135,15 @@ export class Findings {
   casesSince(watchId: number, since: number): number[] {
     return sql<{ team_case: number }>(
       this.#db,
-      `SELECT team_case FROM watch_findings INDEXED BY watch_findings_at WHERE watch_id = ? AND created_at >= ?
+      `SELECT team_case FROM watch_findings INDEXED BY watch_findings_handed WHERE watch_id = ? AND created_at >= ?
        AND status = 'handed'`,
     )
       .all(watchId, iso(since))
       .map(({ team_case }) => team_case);
+  }
+
+  ofCase(watchId: number, teamCase: number): WatchFinding | undefined {
+    return this.#where("watch_id = ? AND status = 'handed' AND team_case = ?", watchId, teamCase)[0];
   }
 
   /** Answers false when another moved it first. What is left out stays as it is. */

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import type { TeamCase } from "../../../shared/team.ts";
 import {
   entryNow,
   type Finding,
@@ -25,7 +26,7 @@ import { iso } from "../../iso.ts";
 import { type Db, openDb, sql, tx } from "../../store/db.ts";
 import { readJson } from "../../store/json.ts";
 import type { StoredRow } from "../../store/snapshot.ts";
-import { withCosts } from "../outcome.ts";
+import { outcomeOfCase, withCosts } from "../outcome.ts";
 import { Actions } from "./actions.ts";
 import { Findings } from "./findings.ts";
 import { RemovedWatches } from "./removed.ts";
@@ -62,12 +63,15 @@ export interface StoredReport {
   actions: WatchAction[];
 }
 
-/** An entry that has ended. */
+/** An entry that has ended, the watch's own or one that the team has made of its finding. */
 export interface WatchResult {
-  ticket: WatchTicket;
+  ticket: Pick<WatchTicket, "symbol" | "side" | "opened_at">;
   outcome: TicketOutcome;
   finding: WatchFinding | undefined;
 }
+
+/** The newest of these cases of the team that have ended with an order at the broker. */
+type TradedCases = (ids: readonly number[], limit: number) => TeamCase[];
 
 const texts = z.array(z.string());
 
@@ -98,13 +102,15 @@ export class WatchStore {
   readonly actions: Actions;
   readonly tickets: Tickets;
   readonly #db: Db;
+  readonly #traded: TradedCases;
   readonly #removed: RemovedWatches;
   readonly #read: (rows: Row[]) => Watch[];
 
-  constructor(file: string, log: Log) {
+  constructor(file: string, log: Log, traded: TradedCases = () => []) {
     const db = openDb(file);
     makeTables(db);
     this.#db = db;
+    this.#traded = traded;
     this.#read = rowReader("watch", readWatch, log);
     this.rounds = new Rounds(db);
     this.findings = new Findings(db, log);
@@ -264,10 +270,20 @@ export class WatchStore {
 
   /** The latest closed first. */
   results(watchId: number): WatchResult[] {
-    return this.tickets.settled(watchId, RESULTS_TOLD).flatMap((ticket) => {
+    const own = this.tickets.settled(watchId, RESULTS_TOLD).flatMap((ticket) => {
       const finding = this.findings.get(ticket.finding_id);
       return ticket.outcome ? { ticket, outcome: withCosts(ticket.outcome, finding), finding } : [];
     });
+    const byTeam = this.#traded(this.findings.casesSince(watchId, 0), RESULTS_TOLD).flatMap((one) => {
+      const finding = this.findings.ofCase(watchId, one.id);
+      const outcome = outcomeOfCase(one);
+      if (!finding || !outcome) return [];
+      const { symbol, side, created_at } = finding;
+      return { ticket: { symbol, side, opened_at: one.execution?.sent_at ?? created_at }, outcome, finding };
+    });
+    if (byTeam.length === 0) return own;
+    const endedAt = ({ outcome }: WatchResult) => Date.parse(outcome.closed_at);
+    return [...own, ...byTeam].sort((a, b) => endedAt(b) - endedAt(a)).slice(0, RESULTS_TOLD);
   }
 
   /** All of these writes, or none. */

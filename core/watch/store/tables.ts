@@ -105,6 +105,8 @@ export function makeTables(db: Db): void {
     CREATE INDEX IF NOT EXISTS watch_findings_round ON watch_findings (round_id);
     CREATE INDEX IF NOT EXISTS watch_findings_account ON watch_findings (account);
     CREATE INDEX IF NOT EXISTS watch_findings_status ON watch_findings (status);
+    CREATE INDEX IF NOT EXISTS watch_findings_handed ON watch_findings (watch_id, created_at, team_case)
+      WHERE status = 'handed';
     CREATE INDEX IF NOT EXISTS watch_findings_declined ON watch_findings (watch_id, declined_at)
       WHERE declined_at IS NOT NULL;
     CREATE INDEX IF NOT EXISTS watch_actions_watch ON watch_actions (watch_id, id);

@@ -110,6 +110,15 @@ test("levels from the chart wait for the entry that comes after them, and not fo
   expect(withDraft(taken, { ...entry, symbol: "EURUSD" })).toMatchObject({ sl: "" });
 });
 
+test("what was half-typed waits behind an order that was refused elsewhere for want of a stop loss", () => {
+  const typed: TypedOrder = { ...filled, sl: "1990", tp: "2020" };
+  const refused = { symbol: "XAUUSD", side: "BUY", type: "market", refusedAt: "#/pasar" } as const;
+  const drafted = withDraft(typed, refused);
+  expect(drafted).toMatchObject({ sl: "", tp: "", before: typed });
+  expect(withDraft(drafted, refused).before).toBe(typed);
+  expect(withDraft(firstOrder(), refused).before).toBeUndefined();
+});
+
 test("a lot is no longer said to be worked out for a risk once it or its stop loss is another", () => {
   const insteadOf = { price: 2350, risk: 3 };
   const order = withDraft(filled, { symbol: "XAUUSD", side: "BUY", volume: 0.34, sl: 2341, insteadOf });

@@ -124,6 +124,7 @@ export function SingleOrderForm(props: SingleOrderProps) {
     const typed = unsentOrder.slip(active?.key);
     const onDone = (executed: boolean) => {
       typed.onDone(executed);
+      if (executed && order.before) unsentOrder.left(active?.key).set(order.before);
       if (order.refusedAt) location.hash = order.refusedAt;
     };
     openSlip({ title, tool: "preview_order", args, digits: quote?.digits, ...typed, onDone });

@@ -18,6 +18,8 @@ export interface TypedOrder extends Record<OrderField, string> {
   touched: boolean;
   /** Where it was refused for want of a stop loss: sending it leads back there. */
   refusedAt?: string;
+  /** What stood half-typed in the form then: it comes back once this one was sent. */
+  before?: TypedOrder;
   insteadOf?: OrderDraft["insteadOf"];
   /** Which levels were taken from the chart, for the entry that is still to come. */
   taken?: { sl?: true; tp?: true };
@@ -73,6 +75,8 @@ export function withFields(order: TypedOrder, fields: Partial<TypedOrder>): Type
 export const withLeastLot = (order: TypedOrder, least = 0): TypedOrder =>
   order.hasLot || !(least > FIRST_LOT) ? order : { ...order, lot: lotField(least) };
 
+const isBegun = ({ hasLot, price, sl, tp }: TypedOrder) => Boolean(hasLot || price || sl || tp);
+
 const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFromHash(hash) === "order";
 
 /**
@@ -90,7 +94,9 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
   // On the wrong side of this entry they stay as well: the preview says so, and an empty stop would say nothing.
   const taken = sl || tp || refusedAt ? undefined : begun.taken;
   // Refused in this form itself, it is the order that stands here, and still came from where it came from.
-  const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt };
+  const left = order.refusedAt ? order.before : isBegun(order) ? order : undefined;
+  const before = refusedAt && left && { before: left };
+  const base = isOrderForm(refusedAt) ? begun : { ...firstOrder(), symbol: begun.symbol, refusedAt, ...before };
   return {
     ...(volume === undefined ? base : withLot(base, lotField(volume))),
     kind: orderTypeOf(side ?? "BUY", type ?? "market"),
