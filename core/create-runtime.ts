@@ -318,6 +318,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       active.choose(account === undefined ? undefined : known(account).key);
       rt.allShown = false;
     },
+    noteUse: () => active.used(),
+    onSteadyScreen: (work) => active.staysFor(work),
     allShown: false,
     detached,
     online: () => bridge.accounts.flatMap((key) => accounts.get(key) ?? []),

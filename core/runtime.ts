@@ -201,6 +201,10 @@ export interface Runtime {
   /** The account that the user chose or had before. The active one is another while the program has switched by itself. */
   readonly chosen: string | undefined;
   setActive(account: string | undefined): void;
+  /** The user has pressed something in the window: what they see there, the program no longer changes by itself. */
+  noteUse(): void;
+  /** Keeps the program from going back to the user's chosen account before this work on the screen has ended. */
+  onSteadyScreen<T>(work: () => Promise<T>): Promise<T>;
   /** Whether the window shows all accounts together, and the user has chosen none since. */
   allShown: boolean;
   /** The known accounts whose terminals are connected, in the order in which those came. */

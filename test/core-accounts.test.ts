@@ -338,6 +338,24 @@ test("at work for a scheduled task a client names its account while another one 
   expect(await call("get_positions")).toMatchObject({ account: REAL });
 });
 
+test("for a scheduled task a client acts on another account only if the task speaks of that", async () => {
+  const schedule = (prompt: string) => core.call("schedule_task", { prompt, in_minutes: 5, account: DEMO });
+  const { id } = await schedule("Buy 0.01 gold");
+  let task: TaskAtWork = { id, account: DEMO, isSure: true };
+  const call = client({ task: () => task });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, account: REAL };
+  const acts = [
+    ["quick_order", order],
+    ["close_all_now", { account: REAL }],
+    ["schedule_task", { prompt: "Buy gold", in_minutes: 5, account: REAL }],
+  ] as const;
+  for (const [tool, input] of acts) await expect(call(tool, input)).rejects.toThrow('does not speak of "Real:2"');
+  expect(sent()).toEqual([0, 0]);
+  expect(await call("get_positions", { account: REAL })).toMatchObject({ account: REAL });
+  task = { ...task, id: (await schedule("Close all on Real:2 as well")).id };
+  expect(await call("close_all_now", { account: REAL })).toMatchObject({ account: REAL });
+});
+
 test("for a task that its user has stopped a client reads on, but trades nothing and leaves nothing to others", async () => {
   let stopped: number | undefined;
   const call = client({ stoppedTask: () => stopped });

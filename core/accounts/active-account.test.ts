@@ -63,11 +63,37 @@ test("once it has come back, losing it again gives its place to nobody who was t
   expect(active.current).toBe("A");
 });
 
+test("the user's choice is active again as soon as it is back, unless they have pressed something since", () => {
+  for (const [used, now] of [
+    [false, "A"],
+    [true, "B"],
+  ] as const) {
+    const { active, connect, leave } = accounts("A");
+    connect("A");
+    active.used();
+    vi.advanceTimersByTime(1);
+    leave("A");
+    expect(connect("B")).toBe("B");
+    if (used) active.used();
+    expect([connect("A"), active.chosen]).toEqual([now, "A"]);
+  }
+});
+
+test("what is at work on the screen keeps its account to its end", async () => {
+  const { active, connect, leave } = accounts("A");
+  connect("A");
+  leave("A");
+  connect("B");
+  await active.staysFor(async () => expect(connect("A")).toBe("B"));
+  expect([active.current, active.chosen]).toEqual(["A", "A"]);
+});
+
 test("one that took the place by itself is not the user's choice, until they choose it; nor is the way back", () => {
   const { active, connect, leave } = accounts("A");
   connect("A");
   leave("A");
   connect("B");
+  active.used();
   expect([active.current, active.chosen]).toEqual(["B", "A"]);
   leave("B");
   connect("A");

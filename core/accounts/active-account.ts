@@ -20,9 +20,10 @@ interface Options {
 
 /**
  * The account that work is about when nobody names one. It moves by itself only when a terminal connects while the
- * active one is away, so that a short loss of one terminal never turns orders to another account. Where it has moved by
- * itself, `chosen` is another one until the user chooses anew, also once it is back where they had it: they may have
- * worked on the account in between, and mean that.
+ * active one is away, so that a short loss of one terminal never turns orders to another account. It goes back as soon as
+ * the user's own choice is here again, if they have touched nothing in between: what is scheduled there may need the
+ * screen, and nobody may be at the computer. Otherwise `chosen` is another one until the user chooses anew, also once it
+ * is back where they had it: they may have worked on the account in between, and mean that.
  */
 export class ActiveAccount {
   readonly #connections: Connections;
@@ -32,6 +33,11 @@ export class ActiveAccount {
   #current: string | undefined;
   #chosen: string | undefined;
   #grace: NodeJS.Timeout | undefined;
+  /** When the program left the user's choice. Nobody knows what they have done since, if that was before its start. */
+  #leftAt = Number.NEGATIVE_INFINITY;
+  #usedAt = Number.NEGATIVE_INFINITY;
+  /** How much is at work that needs the active account to stay. */
+  #staying = 0;
 
   constructor(connections: Connections, options: Options) {
     this.#current = options.current;
@@ -59,8 +65,25 @@ export class ActiveAccount {
     this.#move(without(this.#current), without(this.#chosen));
   }
 
+  /** The user has pressed something in the window. */
+  used(): void {
+    this.#usedAt = steadyNow();
+  }
+
+  /** The program doesn't go back to the user's choice during this work, but after it. */
+  async staysFor<T>(work: () => Promise<T>): Promise<T> {
+    this.#staying += 1;
+    try {
+      return await work();
+    } finally {
+      this.#staying -= 1;
+      this.#goBack();
+    }
+  }
+
   connected(account: string): void {
     this.#seen.add(account);
+    if (this.#goBack()) return;
     if (this.#current !== undefined && this.#onlyOther() === undefined) return;
     const left = this.#isAwaited() ? this.#startedAt + START_GRACE_MS - steadyNow() : 0;
     if (left <= 0) {
@@ -80,8 +103,18 @@ export class ActiveAccount {
     this.#grace = undefined;
   }
 
+  /** Answers whether the user's choice is active again. */
+  #goBack(): boolean {
+    const chosen = this.#chosen;
+    const isHere = chosen !== undefined && chosen !== this.#current && this.#connections.isConnected(chosen);
+    if (!isHere || this.#staying > 0 || this.#usedAt >= this.#leftAt) return false;
+    this.#move(chosen, chosen);
+    return true;
+  }
+
   /** The program makes this account active by itself. If no other is known, it counts as the user's choice, too. */
   #take(account: string): void {
+    if (this.#current === this.#chosen) this.#leftAt = steadyNow();
     const before = this.#chosen === account ? this.#current : this.#chosen;
     this.#move(account, this.#options.known() === 1 ? account : before);
   }

@@ -59,6 +59,23 @@ test("a text means the accounts that had its names as it was written", () => {
   expect(meant()).toEqual([{ name: "SHOP no. 1", account: first }]);
 });
 
+test.each([
+  ["Buy 0.01 gold", false],
+  ["Close the demo before the weekend, at live prices", false],
+  ["Buy 0.02 gold on 22", true],
+  ["Sell on Old shop", true],
+  ["Close my real account", true],
+  ["Tutup posisi di akun real", true],
+  ["Close everything on both accounts", true],
+  ["Tutup semua posisi", false],
+  ["Tutup posisi di semua akun", true],
+])("a text for a demo: %j also means the real account 22: %s", (text, means) => {
+  const [own, other] = [visit("11", 0, "Broker-Demo").key, visit("22").key];
+  book.setAlias(other, "Old shop", at(1));
+  book.setAlias(other, "New shop", at(2));
+  expect(book.alsoMeans(text, other, own)).toBe(means);
+});
+
 test("the server's name says demo until the terminal tells the account's kind", () => {
   const { key, demo, kind } = visit("1", 0, "Broker-Demo2");
   expect([demo, kind]).toEqual([true, null]);

@@ -10,6 +10,12 @@ const ALIAS = /^[\p{L}\p{N}][\p{L}\p{N} ._-]{0,23}$/u;
 /** Words that name every account at once wherever an account can be named. */
 const RESERVED = ["all", "semua"];
 
+/** How a text speaks of accounts without their names: of several, and of one that is or isn't a demo. */
+const ALL_ACCOUNTS =
+  /\b(accounts|akun-akun)\b|\b(both|every|each|other|another|semua|kedua|setiap|tiap|seluruh)\s(\w+\s)?(account|akun)\b|\bakun\s(\w+\s)?(lain|lainnya)\b/i;
+const DEMO = /\bdemo\b/i;
+const REAL = /\b(real|live|riil)\s(\w+\s)?(account|akun)\b|\bakun\s(\w+\s)?(real|live|riil)\b/i;
+
 export interface KnownAccount {
   key: string;
   login: string;
@@ -127,6 +133,20 @@ export class AccountBook {
       const written = account.toLowerCase() === name ? undefined : nameIn(text, name);
       return written ? [{ name: written, account }] : [];
     });
+  }
+
+  /**
+   * Whether a text that was written for the account `own` also means this one: by any name that it has or had, by what kind
+   * of account it is, or with all others. Accounts have many names in a user's words, and nobody is to be kept from what they
+   * have asked for.
+   */
+  alsoMeans(text: string, key: string, own: string): boolean {
+    const known = this.get(key);
+    if (!known || ALL_ACCOUNTS.test(text)) return true;
+    const had = sql<{ name: string }>(this.#db, "SELECT name FROM account_names WHERE account = ?").all(key);
+    const names = [key, known.login, ...had.map(({ name }) => name)];
+    if (names.some((name) => nameIn(text, name))) return true;
+    return known.demo !== this.get(own)?.demo && (known.demo ? DEMO : REAL).test(text);
   }
 
   /** The account's name for notes on the desktop; nothing while only one account is known. */

@@ -130,6 +130,18 @@ function whyUnsure(thread: Thread, active: TradingAccount, rt: Runtime): Reason 
   return whyChanged(thread, active, rt);
 }
 
+/**
+ * Whatever an AI does by itself is for its task's account: one that names another for it is mistaken, unless the task speaks of
+ * that one, too. Seats have no other account than their own.
+ */
+function requireTasks({ task }: Thread, { key }: TradingAccount, { automations, book }: Runtime): void {
+  const { id = 0, account: own, isSure } = task?.() ?? {};
+  if (!own || !isSure || own === key) return;
+  const row = automations.get(id);
+  if (row?.kind === "task" && book.alsoMeans(row.data.prompt, key, own)) return;
+  throw refuse("task_other_account", { number: id, task: book.nameOf(own), other: book.nameOf(key) });
+}
+
 /** Names the account in an answer that has none: "[]" or "nothing happened" would be taken for another account's. */
 function named(account: string, answer: unknown): unknown {
   if (answer instanceof Pictured) return new Pictured(named(account, answer.answer), answer.png);
@@ -218,6 +230,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
       const confirmed = holder?.guard.previews.find(token);
+      if (thread && holder) requireTasks(thread, holder, rt);
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
       if (thread && holder) noteTold(thread, [holder], rt);
       return forReader(holder ? ofAccount(holder, answer, rt) : answer, args);
@@ -226,8 +239,9 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
 
   const orders = tool.does === "previews" || tool.does === "sends";
   /** Refused where its account is in doubt: a model that is only told of that often goes on. */
-  const mustBeSure = (args: Args): boolean =>
-    orders || Boolean(tool.leadsToOrders || tool.warns) || (tool.does === "writes" && !tool.sparesAccount?.(args));
+  const mustBeSure = (args: Args): boolean => Boolean(tool.warns) || actsThere(args);
+  const actsThere = (args: Args): boolean =>
+    orders || Boolean(tool.leadsToOrders) || (tool.does === "writes" && !tool.sparesAccount?.(args));
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all" || tool.ofHoldings === true;
 
@@ -240,6 +254,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (whose && whose !== meant.key) {
       throw refuse("task_elsewhere", { number: Number(args.id), account: rt.book.nameOf(whose) });
     }
+    if (reference && actsThere(args)) requireTasks(thread, meant, rt);
     const isGrave = mustBeSure(args);
     const whyDoubt = () =>
       (account ? whyChanged(thread, meant, rt) : whyUnsure(thread, meant, rt)) ??

@@ -5,6 +5,7 @@ import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { readJson } from "../../core/store/json.ts";
 import { SENDING_TOOLS } from "../../core/tools/rights.ts";
+import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { reasonsOf, refuse, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
@@ -42,7 +43,7 @@ export interface AiActions {
   /** Tells the user of an AI's work, in its bar. */
   tell: WindowOperations["tell"];
   /** Told of every finished tool call of any AI. */
-  aiCalled: (call: AiCallRecord) => void;
+  aiCalled: (call: AiCallRecord) => AiRunStep;
   /** Fails while the AI whose call this is may change nothing of its user's. */
   checkMayChange: (source: UiSource) => void;
   /** Told by the tool gate right before an AI's tool runs. */
@@ -224,7 +225,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     tell: (...note) => operations.tell(...note),
     settleAi: (...work) => undo.settle(...work),
     aiCalled(call) {
-      activity.record(call);
+      const step = activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
       if (source) noteDeletion(call, source);
@@ -233,6 +234,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       if (source && call.ok && call.tool === "cancel_automation") orders.cancelled(call, Number(call.args.id));
       const token = preparedBy(call.tool, call);
       if (source && token) orders.prepared(call, token);
+      return step;
     },
     followSettings: (actor, save) => undo.followSettings(actor, save),
     checkMayChange(source) {

@@ -199,7 +199,7 @@ export class AiActivity {
     return ended.length > 0;
   }
 
-  record({ source, client, tool, args, at, ...end }: AiCallRecord): void {
+  record({ source, client, tool, args, at, ...end }: AiCallRecord): AiRunStep {
     let run = this.#running(source, client);
     if (run && !run.waiting && at - run.updated > IDLE_MS) {
       this.#finish(run, run.updated);
@@ -236,6 +236,7 @@ export class AiActivity {
     run.phase = phase;
     run.seen[phase - 1] = true;
     run.updated = at;
+    return step;
   }
 
   /** A confirmation names only its token: what it sends stands in the preview's step. */
@@ -323,7 +324,8 @@ const isUnsure = ({ unsure, looked }: AiRunStep): boolean => unsure === true && 
 const isOpening = ({ tool, changes }: AiRunStep): boolean =>
   tool === "confirm_trade" ? !changes : !CLOSING_TOOLS.has(tool) && tool !== "cancel_automation";
 
-const notDone = ({ changes, what, account }: AiRunStep): Pick<AiRun, "result" | "account"> => ({
+/** Tells that a step was refused. */
+export const notDone = ({ changes, what, account }: AiRunStep): Pick<AiRun, "result" | "account"> => ({
   result: changes ? t(UNCHANGED[changes.deed], { what: changes.what }) : t("Tidak dilakukan: {what}", { what }),
   account,
 });

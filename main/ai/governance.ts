@@ -4,11 +4,11 @@ import { sourceOf, type Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
 import { awakeNow } from "../../core/steady-clock.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
-import { noteBegun } from "../../core/tools/agent/started.ts";
+import { noteBegun, noteRefused } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
-import type { TerminalTasks } from "../mcp/client-session.ts";
+import type { CallReport, TerminalTasks } from "../mcp/client-session.ts";
 import { paced } from "../paced.ts";
 import { printPage } from "../page/print.ts";
 import { pinBeforeAi } from "../pin/before-ai.ts";
@@ -18,6 +18,7 @@ import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord, becameIn } from "./activity.ts";
 import { makeAskUser, undoneWords } from "./ask-user.ts";
 import { askedArgs, beforeTool } from "./before-tool.ts";
+import { RefusedWork } from "./refused-work.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
 import { TerminalAsks } from "./terminal-asks.ts";
 import { UiSteps } from "./ui-steps.ts";
@@ -32,7 +33,7 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   /** The jobs of all AIs, newest first. */
   activity: () => AiRun[];
   /** Told of every finished tool call of any AI. */
-  called: (call: Omit<AiCallRecord, "at">) => void;
+  called: (call: Omit<AiCallRecord, "at"> & Pick<CallReport, "task">) => void;
   /** An AI has looked for all its orders whose answers were lost. */
   looked: (ai: Pick<AiCallRecord, "source" | "client">) => void;
   /** An AI program in the terminal tells how its turn goes. */
@@ -92,6 +93,7 @@ export function governAi(shell: Shell): AiGovernance {
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
+  const refusedWork = new RefusedWork();
   const terminalAsks = new TerminalAsks();
   // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
@@ -145,8 +147,10 @@ export function governAi(shell: Shell): AiGovernance {
       if (source) actions.tell(source, { over: true });
     },
     activity: () => activity.list(),
-    called(call) {
-      actions.aiCalled({ ...call, at: now() });
+    called({ task, ...call }) {
+      const step = actions.aiCalled({ ...call, at: now() });
+      const refused = task === undefined ? undefined : refusedWork.called(task, call, step);
+      if (refused) noteRefused(runtime()!, task!, refused);
       show();
     },
     looked: (ai) => showIf(activity.looked(ai)),
@@ -158,6 +162,7 @@ export function governAi(shell: Shell): AiGovernance {
     scheduled({ id, account, data }, session) {
       scheduledAt = awakeNow();
       scheduledWork.begin(id, account ?? undefined, session, scheduledAt);
+      refusedWork.begin(id);
       activity.hint("terminal", data.prompt, now());
       show();
     },

@@ -36,7 +36,13 @@ const FAMILIES: readonly IpcFamily[] = [
   registerTeamIpc,
   registerWatchIpc,
   (ipc, shell) => registerAnalysesIpc(ipc, analysesContext(shell)),
-  (ipc, shell) => registerPinIpc(ipc, shell.pin, () => shell.noted(showInFolder(shell.pin.path))),
+  (ipc, { pin, services, noted }) =>
+    registerPinIpc(
+      ipc,
+      pin,
+      () => services.runtime?.noteUse(),
+      () => noted(showInFolder(pin.path)),
+    ),
 ];
 
 function analysesContext({ window, switches, pin, log }: Shell): AnalysesIpcContext {

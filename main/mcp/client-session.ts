@@ -58,6 +58,8 @@ export interface CallReport extends OrderFacts {
   client?: string;
   tool: string;
   args: Record<string, unknown>;
+  /** The scheduled task that the client was at work for. */
+  task?: number;
   ok: boolean;
   /** The answer's JSON, or the error. */
   text: string;
@@ -151,11 +153,13 @@ export async function serveClient(
     const args = seat ? { ...input, account: seat.account } : input;
     // By its user's own settings, an AI program in the terminal may also come as an outside client.
     if (source === "terminal" || (!seat && CHANGING_TOOLS.has(tool))) tell(() => hooks.onTerminalCall?.(terminal));
+    const task = thread.task?.();
     const result = await handler(args, extra);
     const text = resultText(result);
     const facts = result.isError && orderFacts(result, SENDING_TOOLS.has(tool));
     if (facts && isFor(facts.why, "task_stopped")) tell(() => tasks?.told(terminal));
-    tell(() => hooks.onCall?.({ source, client: clientName(), tool, args, ok: !result.isError, text, ...facts }));
+    const report = { source, client: clientName(), tool, args, ok: !result.isError, text, ...facts };
+    tell(() => hooks.onCall?.({ ...report, task: task?.isSure ? task.id : undefined }));
     const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.() === true);
     if (!result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text, unattended));
     return result;

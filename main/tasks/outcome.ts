@@ -70,6 +70,7 @@ export function outcome(
       again: undefined,
       last_result: result,
       last_why: why,
+      refused: undefined,
       days: Object.fromEntries(days.slice(-KEEP_DAYS)),
       runs,
       [ran ? "last_run" : "left_out_at"]: new Date(now).toISOString(),

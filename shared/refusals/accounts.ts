@@ -38,6 +38,13 @@ export const ACCOUNT_REASONS = {
     en: "This scheduled task is for account {task}, while {active} is the active one now. The AI must name the account.",
   }),
 
+  /** `other` was named, and the task's own words don't mean that one. */
+  task_other_account: wording<{ number: number; task: string; other: string }>({
+    ai: 'the scheduled task {number} that you work for is for account "{task}", and its text does not speak of "{other}", so nothing was sent, closed, changed or scheduled there. Reading there is free. If the task is meant for "{other}" as well, tell the user: its text has to name that account.',
+    id: "Tugas ini hanya untuk akun {task}, jadi AI tidak boleh bertindak di akun {other}. Bila akun itu juga dimaksud, sebutkan dalam isi tugasnya.",
+    en: "This task is for account {task} only, so the AI may not act on account {other}. If you mean that one too, name it in the task's text.",
+  }),
+
   account_not_shown: wording<{ wanted: string; shown: string }>({
     ai: 'this is for account "{wanted}", while the app window shows "{shown}". Nothing was done there: use the tools that need no window, or ask the user to switch to "{wanted}".',
     id: "Ini untuk akun {wanted}, sedangkan layar menampilkan akun {shown}. Ganti ke akun {wanted}, lalu coba lagi.",

@@ -60,11 +60,18 @@ async function openTwo(settings: object = {}, script: CliScript = {}) {
 
 const isAway = (page: Page, key: string) => expect.poll(async () => (await statusOf(page)).activeAccount).not.toBe(key);
 
+/** The user presses something while the program has made another account the active one. */
+async function pressThere(page: Page) {
+  await page.getByText("The active account is now").waitFor();
+  await page.keyboard.press("Shift");
+}
+
 /** Both terminals restart, and the real account is back first. */
-async function restartBoth({ page, cent, real }: Awaited<ReturnType<typeof openTwo>>) {
+async function restartBoth({ page, cent, real }: Awaited<ReturnType<typeof openTwo>>, isUsed = true) {
   for (const one of [cent, real]) await one.offline();
   await real.online();
   await isAway(page, CENT);
+  if (isUsed) await pressThere(page);
   await cent.online();
 }
 
@@ -430,6 +437,7 @@ test("an order that waits goes to its own account, however another one became ac
       for (const one of [cent, real]) await one.offline();
       const third = await openTerminal({ port, login: 1003, server: "Cent" });
       await isAway(page, CENT);
+      await pressThere(page);
       await third.stop();
       for (const one of [real, cent]) await one.online();
     },
@@ -451,6 +459,8 @@ test("an order that waits goes to its own account, however another one became ac
     expect(lots(real)).toEqual([]);
   }
   await page.getByRole("button", { name: "Back to 1001" }).click();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
+  await restartBoth(opened, false);
   await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
 });
 

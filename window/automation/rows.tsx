@@ -221,7 +221,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
           <StatusChip {...taskStatus(task)} />
           {runs > 0 && <small>{t("{n} kali berjalan", { n: runs })}</small>}
           {ran && next && <small>{t("terakhir {when}", { when: automationTimeText(task.last_run) })}</small>}
-          {(waits === "ai" || (ran && asksTerminal(task))) && (
+          {(waits === "ai" || ((ran || task.refused) && asksTerminal(task))) && (
             <small>
               <button type="button" className="link" onClick={openTerminalOnMarket}>
                 {t("Buka Terminal")}

@@ -150,17 +150,22 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
 export function taskSkipNote({
   last_result: result,
   why,
+  refused,
   case: opened,
-}: Pick<Task, "last_result" | "why" | "case">): string {
+}: Pick<Task, "last_result" | "why" | "refused" | "case">): string {
   const [start, note] = LEFT_OUT.find(([start]) => result?.startsWith(start)) ?? [];
   if (start && note) return joined(": ", t(note), !start.includes(":") && problemLine({ why }));
+  if (refused) return t("Terakhir ada yang ditolak: {list}", { list: refused.join("; ") });
   if (result?.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";
 }
 
 /** A task counts as having run only if its last run was neither left out nor broken off. */
 export function taskStatus(
-  task: Pick<Task, "status" | "runs" | "last_result" | "why" | "case" | "cut_short" | "starts_now" | "under_way">,
+  task: Pick<
+    Task,
+    "status" | "runs" | "last_result" | "why" | "refused" | "case" | "cut_short" | "starts_now" | "under_way"
+  >,
 ): Status {
   if (task.starts_now) return { tone: "waiting", text: t("Segera dimulai") };
   if (task.under_way && (task.status === "pending" || task.status === "done")) {
@@ -170,7 +175,11 @@ export function taskStatus(
   const words: Words = {
     paused: ["off", "Dijeda"],
     pending: ran ? ["good", "Terakhir: berjalan"] : ["waiting", "Menunggu"],
-    done: ran ? ["good", "Sudah berjalan"] : task.cut_short ? ["unsure", "Mungkin belum selesai"] : ["off", "Selesai"],
+    done: ran
+      ? ["good", "Sudah berjalan"]
+      : task.cut_short || task.refused
+        ? ["unsure", "Mungkin belum selesai"]
+        : ["off", "Selesai"],
     missed: ["bad", "Terlewat"],
   };
   return statusOf(words, task.status);

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { isUnaccepted } from "../account/choice.ts";
 import { windowApi } from "../base/api.ts";
 import { typing } from "../base/state/typing.ts";
 import { focusAlong, pathOf } from "../base/widgets/focus.ts";
@@ -20,13 +21,16 @@ export function isLockKey({ key, ctrlKey, metaKey, shiftKey, altKey }: LockKey, 
 
 const isInTerminal = ({ target }: Event) => target instanceof Element && target.closest(".xterm") !== null;
 
-/** Tells of the user's presses and keys, at most every twenty seconds: they put off the idle lock, an AI's don't. */
+/**
+ * Tells of the user's presses and keys, at most every twenty seconds: they put off the idle lock, an AI's don't. Every one is
+ * told while the program has chosen the account: it goes back to the user's own only if they have pressed nothing since.
+ */
 function useActivityPing(): void {
   useEffect(() => {
     let last = Number.NEGATIVE_INFINITY;
     const ping = ({ isTrusted }: Event) => {
       const now = performance.now();
-      if (!isTrusted || now - last <= PING_MS) return;
+      if (!isTrusted || (now - last <= PING_MS && !isUnaccepted())) return;
       last = now;
       windowApi.pinActive();
     };

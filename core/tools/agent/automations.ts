@@ -18,7 +18,7 @@ import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
-import { caseOf, goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
+import { caseOf, goesOn, isOnlyAtWork, isUnderWay, refusedIn, stopStarted } from "./started.ts";
 import { nextRunOf, ordersWait, ownTime, wasCut } from "./tasks.ts";
 import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
@@ -93,6 +93,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
   const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
   const opened = caseOf(rt, row);
+  const refused = refusedIn(rt, row);
   const changed_by = changerOf(row);
   const modeOf = (team: TeamRequest) =>
     askedMode(team, uiSourceOf(created_by) !== undefined) ?? rt.hooks.teamSettings().mode;
@@ -114,6 +115,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
       data.paused_by && { paused_by: { created_by: data.paused_by, client: data.paused_client } }),
     ...cancellerOf(row),
     ...(why && { why }),
+    ...(refused && { refused }),
     ...(opened && { case: { id: opened.id, status: opened.status, outcome: opened.outcome } }),
     created_by,
     ...(client && { client }),

@@ -21,6 +21,20 @@ export function noteBegun({ automations }: Runtime, task: number): void {
   automations.patch(task, { status: row.status, data: { ...row.data, run: { ...row.data.run, begun: true } } });
 }
 
+/** Nobody may be there when an AI works for its task, so the task's row tells what was refused to it. */
+export function noteRefused({ automations }: Runtime, task: number, refused: readonly string[]): void {
+  const row = automations.get(task);
+  if (row?.kind !== "task" || refused.length === (row.data.refused?.length ?? 0)) return;
+  automations.patch(task, { data: { ...row.data, refused: refused.length > 0 ? refused : undefined } });
+}
+
+/** What was refused to the AI in the task's last run, or in the one that its routine has asked then. */
+export function refusedIn(rt: Runtime, { account, data }: AutomationOf<"task">): readonly string[] | undefined {
+  const { routine, last_run = "" } = data;
+  if (routine === undefined) return data.refused;
+  return handedOn(rt, routine, account).find(({ created_at }) => created_at >= last_run)?.data.refused;
+}
+
 /** The team case that the task opened last, as it stands now. */
 export const caseOf = ({ team }: Runtime, { data }: AutomationOf<"task">): TeamCase | undefined =>
   data.case === undefined ? undefined : team.find(data.case);

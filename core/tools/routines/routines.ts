@@ -139,7 +139,8 @@ export const routineTools = [
       twice: z.boolean().optional().meta(FROM_WINDOW),
     },
     leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
-    run: ({ name, ...how }, rt) => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), how),
+    run: ({ name, ...how }, rt) =>
+      rt.onSteadyScreen(() => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), how)),
   }),
 
   defineTool({

@@ -310,6 +310,7 @@ export const screensSetup = {
   "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
     "Missed: the screen showed another account at the time. {prompt}",
   "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
+  "Terakhir ada yang ditolak: {list}": "Something was refused last time: {list}",
   "Terakhir terputus: periksa apa yang belum dikerjakan": "Last one cut short: check what is left undone",
   "Mungkin belum selesai": "May be unfinished",
   "Terputus dan mungkin belum selesai: ZUV atau AI-nya berhenti lebih dulu. Periksa apa yang belum dikerjakan. Anda bisa menjalankannya lagi di Otomasi: {prompt}":
