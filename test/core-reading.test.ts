@@ -305,6 +305,8 @@ test("a note is kept under the symbol of its ticket, also once that is closed or
 
 test("a note with another account's ticket is kept there, and an AI is told to name that account", async () => {
   const waits = cent.place({ symbol: "XAUUSDc", type: "BUY_LIMIT", volume: 0.01, price: 1000 }).ticket;
+  const listed = async () => JSON.stringify(await core.call("get_pending_orders", { account: "2" }));
+  await expect.poll(listed).toContain(String(waits));
   const note = { note: "on cents", ticket: waits };
   expect(await core.call("add_journal_note", note)).toMatchObject({ account: "Real:2", symbol: "XAUUSDc" });
   const byAi = begin(callerNamed("mcp"), () => core.call("add_journal_note", { ...note, account: "1" }));
