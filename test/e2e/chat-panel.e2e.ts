@@ -79,7 +79,7 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   expect(await page.evaluate(() => zuv.tool("get_journal"))).toMatchObject({ data: [{ note: "wanted" }] });
   expect(model.script).toEqual([]);
 
-  // One that waits while its user types comes once they have sent that.
+  // One that waits while its user types stays in the chat once they have sent that: it may take back what they asked for.
   model.script.push({ tools: [{ name: "preview_order", input: ORDER }] }, { text: "Check it." }, { text: "Welcome." });
   const message = chat.getByLabel("Message to the assistant");
   await message.fill("Buy again");
@@ -89,6 +89,8 @@ test("a user sets up the key, asks for a trade, confirms it on the slip and find
   await chat.getByText("Check it.").waitFor();
   await message.press("Enter");
   await chat.getByText("Welcome.").waitFor();
+  await viewSlip.click();
+  await slip.getByText("You have written to AI Chat again").waitFor();
   await slip.getByRole("button", { name: "Cancel" }).click();
   await slip.waitFor({ state: "detached" });
 

@@ -172,6 +172,22 @@ test("a failed deletion keeps the conversation; a done one shows the next", asyn
   expect(shown()).toMatchObject({ current: 2, conversations: [{ id: 2 }], items: [user("2")], error: undefined });
 });
 
+test("the slips hear of a message at once, also of one that has to wait for the answer under way", async () => {
+  const { api, chat, hear, holdLoad } = await opened();
+  const heard: string[] = [];
+  const stops = (["zuv:chat-asked", "zuv:chat-interrupted"] as const).map((name) =>
+    listen(name, () => heard.push(name)),
+  );
+  hear({ conv: 1, type: "start" });
+  await chat.send("No, sell");
+  expect([heard, api.chatSend.mock.calls]).toEqual([["zuv:chat-interrupted"], []]);
+  holdLoad();
+  hear({ conv: 1, type: "done", ...COSTS });
+  void chat.send("No, sell");
+  expect(heard).toEqual(["zuv:chat-interrupted", "zuv:chat-asked"]);
+  for (const stop of stops) stop();
+});
+
 test("the slips hear which conversation is read, and which has gone", async () => {
   const { chat, close } = await opened();
   const heard: unknown[] = [];

@@ -103,7 +103,8 @@ export class ChatSession {
   async send(question?: string): Promise<void> {
     const draft = chatDraft(currentAccountKey());
     const text = question ?? draft.get();
-    if (!text.trim() || this.state.get().busy || this.#sending) return;
+    if (!text.trim() || this.#sending) return;
+    if (this.state.get().busy) return emit("zuv:chat-interrupted");
     this.#sending = true;
     if (question === undefined) draft.clear();
     const taken = await this.#ask(text);
@@ -161,6 +162,8 @@ export class ChatSession {
   async #ask(text: string): Promise<boolean> {
     const askedIn = this.state.get().current;
     const askedOn = currentAccountKey();
+    // At once: what was prepared before opens as soon as its user has stopped typing.
+    emit("zuv:chat-asked");
     // A transcript that is still on its way would wipe the question off the screen.
     await this.#loading;
     // The user has changed to another conversation since they asked.
@@ -170,7 +173,6 @@ export class ChatSession {
     // It would be answered about another account than the one that they asked on.
     if (current === undefined || (askedOn && askedOn !== currentAccountKey())) return false;
     this.state.patch({ items: [...items, { kind: "user", text: text.trim() }] });
-    emit("zuv:chat-asked");
     const answer = await this.#outside.api.chatSend(current, text).catch(failed);
     if (answer.ok) return true;
     this.fail(answer.error);

@@ -76,6 +76,8 @@ export class SlipDesk {
   #isUserOnWay = false;
   /** The conversation in AI Chat that its user reads; none while that is closed. */
   #talk: number | undefined;
+  /** The conversation in which its user has written something that can't be sent before the AI is done. */
+  #interrupted: number | undefined;
   #around: SlipSurroundings | undefined;
   #lastId = 0;
   readonly #outside: SlipOutside;
@@ -101,7 +103,8 @@ export class SlipDesk {
     );
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
     const isAgain = [...this.#waiting, ...(before ? [before] : [])].some(asksAgain);
-    if (request.aside || (this.#isElsewhere(request) && !request.sent && !isAgain)) {
+    const staysInChat = this.#isElsewhere(request) || this.#isInterrupted(request);
+    if (request.aside || (staysInChat && !request.sent && !isAgain)) {
       this.#slips = [slip, ...this.#slips];
       return void slip.putAway();
     }
@@ -222,11 +225,26 @@ export class SlipDesk {
   corrections = ({ id, request }: SlipSession): readonly SlipPreview[] =>
     this.#asked(this.#waiting.filter((slip) => slip.id > id && mayCorrect(request, slip.request)));
 
-  /**
-   * The chat's user has stopped it: what it had prepared no longer opens by itself. Whoever only writes to it again, perhaps
-   * their thanks, still wants that.
-   */
+  /** The chat's user has stopped it: what it had prepared no longer opens by itself. */
   putChatAside = (): void => this.#putAside(({ ofChat }) => ofChat === true);
+
+  /**
+   * The chat's user has written to it again, perhaps to take back what they had asked for: what they haven't seen of that no
+   * longer opens by itself. What they have open stays, and says so.
+   */
+  chatAsked = (): void => {
+    this.#interrupted = undefined;
+    this.putChatAside();
+    for (const slip of this.#slips) if (slip.request.ofChat && !this.#isElsewhere(slip.request)) slip.noteWritten();
+  };
+
+  /** The same, but it is still at work: what it prepares until their text is sent doesn't know of that either. */
+  chatInterrupted = (): void => {
+    this.#interrupted = this.#talk;
+    this.putChatAside();
+  };
+
+  #isInterrupted = ({ talk }: SlipRequest): boolean => talk !== undefined && talk === this.#interrupted;
 
   /** The chat's user has opened this conversation: what is prepared in another stays there until they ask for it. */
   readTalk = (talk: number | undefined): void => {

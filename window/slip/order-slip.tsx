@@ -59,6 +59,7 @@ export function OrderSlip(props: OrderSlipProps) {
   const mustBeRead = useSyncExternalStore(desk.subscribe, () => slip.mustBeRead);
   const passed = useSyncExternalStore(desk.subscribe, desk.passed);
   const isKept = useSyncExternalStore(desk.subscribe, () => slip.isKept);
+  const isWrittenSince = useSyncExternalStore(desk.subscribe, () => slip.isWrittenSince);
   const { accounts } = useApp();
   const hidden = useHideAccountNumbers();
   const accountOf = (wanted?: string) => accounts.find(({ key }) => key === wanted);
@@ -126,6 +127,13 @@ export function OrderSlip(props: OrderSlipProps) {
         {phase.at === "ready" && instead && (
           <p className="slip-caution" role="status">
             {insteadText(instead, phase.preview, slip.request.sender)}
+          </p>
+        )}
+        {phase.at === "ready" && isWrittenSince && (
+          <p className="slip-caution" role="status">
+            {t(
+              "Anda menulis lagi ke AI Chat setelah slip ini disiapkan. Setujui hanya kalau Anda masih menginginkannya.",
+            )}
           </p>
         )}
         {phase.at === "ready" && correction && (

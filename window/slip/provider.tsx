@@ -56,6 +56,8 @@ function useOffers(desk: SlipDesk): void {
       windowApi.onSlipAnswered(desk.answered),
       windowApi.onSlipAlsoSent(desk.alsoSent),
       windowApi.onBundleProgress(desk.progressed),
+      listen("zuv:chat-asked", desk.chatAsked),
+      listen("zuv:chat-interrupted", desk.chatInterrupted),
       listen("zuv:chat-stopped", desk.putChatAside),
       listen("zuv:chat-opened", desk.readTalk),
       listen("zuv:chat-deleted", (talk) => void desk.withdrawTalk(talk)),

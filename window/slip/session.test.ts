@@ -1224,6 +1224,44 @@ test("what the chat had prepared before its user stopped it waits behind its ste
   expect(slips.shown()?.request.preview?.confirm_token).toBe("sell");
 });
 
+test("what the chat had prepared before its user's next message, which may take it back, waits behind its step", async () => {
+  const { desk: slips, open, hand } = desk();
+  const ofTalk = (symbol: string) => open({ ...ofChat, talk: 1, preview: ofSymbol(symbol) });
+  let rest = () => {};
+  const type = () => {
+    hand.busy = new Promise((resolve) => {
+      rest = resolve;
+    });
+  };
+  const stop = async () => {
+    rest();
+    await hand.busy;
+    hand.busy = undefined;
+  };
+  slips.readTalk(1);
+  type();
+  ofTalk("buy");
+  slips.chatAsked();
+  await stop();
+  expect([slips.shown(), slips.isAside("buy")]).toEqual([undefined, true]);
+  // What its user has open stays, and tells of their message.
+  const read = ofTalk("sell");
+  expect(read.isWrittenSince).toBe(false);
+  slips.chatAsked();
+  expect([slips.shown(), read.isWrittenSince]).toEqual([read, true]);
+  await slips.decline(read);
+
+  // They pressed Enter while it was still at work: nothing that it prepares before it has their text opens by itself.
+  type();
+  ofTalk("before");
+  slips.chatInterrupted();
+  await stop();
+  ofTalk("after");
+  expect([slips.shown(), slips.isAside("before"), slips.isAside("after")]).toEqual([undefined, true, true]);
+  slips.chatAsked();
+  expect(ofTalk("meant").request.preview?.confirm_token).toBe("meant");
+});
+
 test("what the chat prepares in a conversation that its user has left stays there, and goes with it", async () => {
   const { desk: slips, open, gate, hand } = desk();
   const inTalk = (talk: number, symbol: string) => open({ ...ofChat, talk, preview: ofSymbol(symbol) });

@@ -173,6 +173,7 @@ export class SlipSession {
   #begun = Number.NaN;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
   #isKept = false;
+  #isWrittenSince = false;
   #alsoSent: readonly SentOrder[];
   /** The press, yes or no, came after somebody else had confirmed the order: their answer is the truth. */
   #isLate = false;
@@ -571,6 +572,16 @@ export class SlipSession {
     this.#isKept = true;
     this.#changed();
     void this.#outside.decline(token, "unread");
+  }
+
+  /** Its user has written to the AI since it was prepared, and may have asked for something else. */
+  get isWrittenSince(): boolean {
+    return this.#isWrittenSince;
+  }
+
+  noteWritten(): void {
+    this.#isWrittenSince = true;
+    this.#changed();
   }
 
   comeUnderHand(): void {

@@ -389,6 +389,8 @@ export const marketTrading = {
     "After this one, you have {n} more slip{+s} from AIs to answer: {orders}.",
   "Sesudah slip ini {sender} juga menyiapkan {orders}, mungkin sebagai penggantinya. Setujui yang ini hanya kalau Anda mau ini juga.":
     "After this slip, {sender} has also prepared {orders}, perhaps to replace it. Approve this one only if you want it as well.",
+  "Anda menulis lagi ke AI Chat setelah slip ini disiapkan. Setujui hanya kalau Anda masih menginginkannya.":
+    "You have written to AI Chat again since this slip was prepared. Approve it only if you still want it.",
   "Slip ini menggantikan yang sebelumnya dari {sender}: {changes}.":
     "This slip replaces the earlier one from {sender}: {changes}.",
   "Slip ini menggantikan yang sebelumnya dari {sender}.": "This slip replaces the earlier one from {sender}.",

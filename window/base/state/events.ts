@@ -11,6 +11,8 @@ interface WindowEvents {
   "zuv:ai-activity-open": number | undefined;
   /** The user has written to AI Chat. */
   "zuv:chat-asked": undefined;
+  /** The user wants to send what they have written to AI Chat, which is still at work: it stays in the box. */
+  "zuv:chat-interrupted": undefined;
   /** The user now reads this conversation in AI Chat; none while there is none. */
   "zuv:chat-opened": number | undefined;
   /** The user has deleted this conversation in AI Chat, or all of them. */

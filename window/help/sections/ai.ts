@@ -32,8 +32,8 @@ export const ai: WrittenSection = {
       "An order that AI Chat prepares waits for you on the slip. But by default an AI may also click the window's order and position buttons. To keep AI Chat from sending orders itself, set [Tombol order] and [Posisi dan order menunggu] to [Tidak boleh] in [Pengaturan > AI > Kendali aplikasi oleh AI]. That does not hold the AI in the Terminal or an outside AI: they can send orders without clicking.",
     ],
     [
-      "Esc hanya menyisihkan slip dari AI Chat: selama masih berlaku, [Lihat slip] di percakapan membukanya lagi. Slip dari percakapan yang sudah Anda tinggalkan juga menunggu di sana, dan disebut di atas kolom pesan. [Batal] membatalkan ordernya. Di percakapan juga tertulis apa yang terjadi dengan tiap order.",
-      "Esc only puts a slip from AI Chat aside: as long as it holds, [Lihat slip] in the conversation opens it again. A slip from a conversation that you have left waits there, too, and is named above the message field. [Batal] cancels its order. The conversation also tells what became of each order.",
+      "Esc hanya menyisihkan slip dari AI Chat: selama masih berlaku, [Lihat slip] di percakapan membukanya lagi. Slip yang belum tampil saat Anda menulis lagi juga menunggu di sana, begitu pula slip dari percakapan yang sudah Anda tinggalkan, yang disebut di atas kolom pesan. [Batal] membatalkan ordernya. Di percakapan juga tertulis apa yang terjadi dengan tiap order.",
+      "Esc only puts a slip from AI Chat aside: as long as it holds, [Lihat slip] in the conversation opens it again. A slip that hadn't appeared yet when you wrote again waits there, too, as does one from a conversation that you have left, which is named above the message field. [Batal] cancels its order. The conversation also tells what became of each order.",
     ],
     [
       "Biaya ditagih penyedia AI langsung kepada Anda, sesuai pemakaian. Perkiraannya dan pilihan model ada di bawah kotak pesan.",
