@@ -19,6 +19,7 @@ test.each([
   ["0.02 lots at most", { lot: 0.02 }],
   ["Lot size: .02", { lot: 0.02 }],
   ["Mulai sekarang lot 0,01 saja", { lot: 0.01 }],
+  ["Jgn lebih dari 0,02 lot ya", { lot: 0.02 }],
   ["0.02 lot, 1% risk", { lot: 0.02, percent: 1 }],
 ])("%s: %j", (text, size) => {
   expect(askedSize(text)).toEqual({ isVague: false, ...size });
@@ -62,6 +63,28 @@ test.each([
   "Make it 0.01",
   "The positions are too large",
   "Terlalu besar, kecilkan ordernya",
+  "Rugi jangan sampai lebih dari 5 dolar",
+  "Ruginya ga boleh lebih dari 100 ribu",
+  "Jangan sampai rugi lebih dari Rp 100.000",
+  "Jangan sampai rugi lebih 50rb",
+  "The loss must not exceed $5",
+  "Lot 20 dolar",
+  "Cukup 0,02",
+  "Ukurannya 0,02",
+  "Ambil 0,02",
+  "0.02 is enough",
+  "Ukuran kecil",
+  "Posisi kecil",
+  "Order kecil saja",
+  "Beli dikit aja",
+  "Buy just a little",
+  "A small position",
+  "Resikonya kecil saja",
+  "Jangan besar-besar",
+  "Jgn gede2 ordernya",
+  "Jangan banyak-banyak",
+  "No big positions",
+  "Don't use all my money",
 ])("%s: can't be told", (text) => {
   expect(askedSize(text)).toMatchObject({ isVague: true });
 });
@@ -106,6 +129,31 @@ test.each([
   "Setengah di TP1, setengah di TP2",
   "No more trades after a loss of 2 in a row",
   "Volume twice the normal",
+  "SL jangan besar-besar",
+  "Jangan terlalu banyak order",
+  "Jangan entry kalau spread besar",
+  "Harga jangan lebih dari 2000 dolar",
+  "Jangan entry lebih dari 2 kali",
+  "Never buy above $2000",
+  "Beli sedikit di atas 1990",
+  "Buy a little below the support",
+  "Tunggu koreksi kecil ke EMA",
+  "Small, clean pullbacks on H1",
+  "Only when the news is not big",
+  "Beli di 0,618",
 ])("%s: says nothing of the size", (text) => {
   expect(askedSize(text)).toBeUndefined();
 });
+
+test.each(["risk at most of to is the my about ", "1", "to ", "lebih ", "; i "])(
+  "a long text of %j is read while its user types",
+  (fragment) => {
+    const text = fragment.repeat(4000 / fragment.length);
+    const took = Array.from({ length: 5 }, () => {
+      const start = process.cpuUsage();
+      askedSize(text);
+      return process.cpuUsage(start).user / 1000;
+    });
+    expect(Math.min(...took)).toBeLessThan(25);
+  },
+);

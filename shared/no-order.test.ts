@@ -115,6 +115,42 @@ test.each([
   "Jangan sentuh akun saya.",
   "Jangan pakai uang asli dulu",
   "Saya cuma mau lihat analisanya dulu.",
+  "Jangan transaksi",
+  "Emas jangan dibeli dulu ya",
+  "tak perlu beli",
+  "gausah beli",
+  "Saya blm mau beli",
+  "Jgn beli apa-apa",
+  "Jangan langsung order",
+  "Order nanti aja",
+  "No transactions yet",
+  "I'm not ready to buy",
+  "Hold off on buying",
+  "Do nothing yet",
+  "Simulasi saja dulu",
+  "Cuma latihan",
+  "Masih belajar, jangan beneran dong",
+  "Practice only",
+  "This is just a test",
+  "Sinyal aja",
+  "Hanya sinyal",
+  "Just give me signals",
+  "Mengamati saja",
+  "Lihat-lihat dulu",
+  "Don't use my money",
+  "Saya yang order sendiri",
+  "Nanti gue aja yang order",
+  "I'll do the buying",
+  "Diskusikan dulu dengan saya",
+  "Bicarakan dulu",
+  "Talk it over with me",
+  "Tunggu perintah saya",
+  "Tunggu kabar dari saya",
+  "Nunggu saya oke dulu",
+  "Wait for my word",
+  "Info dulu",
+  "Jangan jalan sendiri",
+  "Don't act alone",
 ])("%s: no order is wanted", (request) => expect(wantsNoOrder(request)).toBe(true));
 
 test.each([
@@ -196,4 +232,37 @@ test.each([
   "I want you to buy pullbacks and notify me",
   "Kalau emas di bawah 1990 beli dan kabari saya",
   "Never touch the account's other positions",
+  "Jangan transaksi saat berita",
+  "Jangan transaksi lebih dari dua kali sehari",
+  "Belum boleh beli kalau candle belum tutup",
+  "Jangan dibeli di pucuk",
+  "Jangan langsung beli, tunggu retest",
+  "Don't buy right away, wait for the retest",
+  "Buy above 2000, otherwise do nothing",
+  "Don't buy on RSI alone",
+  "Tunggu sinyal dari RSI",
+  "Hanya sinyal di atas EMA",
+  "Order sesuai sinyal saja",
+  "Trade on signals only",
+  "Only a test of the low counts",
+  "Tes support, lalu beli",
+  "Amati H4 dulu, lalu beli di support",
+  "Ikuti perintah saya: beli di support",
+  "Tunggu kabar dari The Fed",
+  "Ga usah tanya dulu, langsung beli aja",
+  "Jangan nunggu kabar dari saya",
+  "Biarkan posisi jalan sendiri",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));
+
+test.each(["place no ", "saya i let me ", "kalau, jangan ", "tell me, without ", "right\n"])(
+  "a long text of %j is read while its user types",
+  (fragment) => {
+    const text = fragment.repeat(4000 / fragment.length);
+    const took = Array.from({ length: 5 }, () => {
+      const start = process.cpuUsage();
+      wantsNoOrder(text);
+      return process.cpuUsage(start).user / 1000;
+    });
+    expect(Math.min(...took)).toBeLessThan(25);
+  },
+);

@@ -1,128 +1,218 @@
+/** The one spelling that the tables below know, and the others that people type. */
+const SPELLINGS = new Map(
+  Object.entries({
+    tidak: "tak tdk ga gak gk nggak ngga enggak engga ndak kagak",
+    "tidak usah": "gausah",
+    "tidak mau": "gamau",
+    "tidak boleh": "gaboleh",
+    "tidak perlu": "gaperlu",
+    jangan: "jgn jngn jangn",
+    belum: "blm blum belom",
+    saja: "aja doang",
+    hanya: "cuma cuman",
+    dulu: "dl dlu dahulu",
+    saya: "aku gue gua gw sy",
+    kalau: "kalo klo jika bila apabila",
+    sudah: "udah udh sdh",
+    setelah: "sesudah",
+    untuk: "utk",
+    dengan: "dgn",
+    yang: "yg",
+    tunggu: "nunggu menunggu tungguin",
+    lihat: "liat",
+    tahu: "tau",
+    kasih: "kasi",
+    izin: "ijin seizin seijin",
+    risiko: "resiko",
+    pakai: "pake memakai gunakan menggunakan",
+    uang: "duit",
+    sungguhan: "beneran betulan",
+    besar: "gede kegedean kebesaran",
+    sedikit: "dikit",
+    ok: "oke okay okey",
+    "don't": "dont",
+    "can't": "cant cannot",
+    until: "till til",
+  }).flatMap(([word, others]) => others.split(" ").map((other) => [other, word] as const)),
+);
+
+/** A text in small letters and one spelling: "jgn besar2 ordernya dong" is "jangan besar order". */
+export const spelled = (text: string): string =>
+  text
+    .toLowerCase()
+    .replaceAll("’", "'")
+    .replace(/\bapa(?:[- ](?:apa|pun)|2)\b/g, "apapun")
+    .replace(/\b([a-z]{3,20})(?:[- ]\1(?:an|in)?|2)\b/g, "$1")
+    .replace(/\b(?!(?:ha|ta|pu|berta)nya\b)([a-z]{2,20})nya\b/g, "$1")
+    .replace(/[a-z][a-z'\d]*/g, (word) => SPELLINGS.get(word) ?? word)
+    .replace(/(?<!\bbilang) (?:ya|yah|dong|deh|sih|nih|kok|loh)\b/g, "");
+
 const ANALYSIS = "anal(?:ysis|y[sz]e|isa|isis)";
-const ORDER = "(?:orders?|ordernya|trades?|trading|execut(?:ed?|ion)|(?:di ?)?eksekusi)";
+const ORDER =
+  "(?:di ?|ng|nge|ber|meng)?(?:orders?|trades?|trading|transact(?:ions?)?|transaksi|execut(?:ed?|ion)|eksekusi|pembelian)";
 /** Says when or where in the market: "no trades in the Asian session", "jangan order sebelum candle menutup". */
 const AT =
-  "(?:(?:in|at|after|near|around|di|pada|setelah|sesudah|dekat|sekitar)(?: (?:the|sesi))* (?:asian?|london|new york|range|middle|tengah|news|berita|(?:jam|pukul) \\d+|\\d+[:.]\\d+)|(?:before|sebelum)(?: (?:the|an?|m\\d+|h\\d|d1))* candles?)";
+  "(?:(?:in|at|near|around|di|pada|dekat|sekitar)(?: (?:the|sesi)){0,2} (?:asian?|london|new york|range|middle|tengah|news|berita|(?:jam|pukul) \\d+|\\d+[:.]\\d+)|(?:before|sebelum)(?: (?:the|an?|m\\d+|h\\d|d1)){0,3} candles?)";
 /** An order block is a zone of the chart, and who says which orders they don't want does want others. */
-const SOME = `(?:${AT}|blocks?|flow|books?|zones?|pending|limit|stop|if|when|during|above|below|against|kalau|jika|bila|saat(?! ini)|selama|melawan|di atas|di bawah|without|tanpa|than|on \\w+days?|hari (?!ini)|the (?:first|last|open|close|news))`;
-const NOT =
-  "(?:not|don't|dont|never|jangan|jgn|(?:tidak|tak|nggak|gak|ga) (?:usah|perlu|mau|ingin)|belum (?:usah|perlu|boleh))";
-const PUT = "(?: (?:want|you|to|send|place|open|make|an?|any|more|new|ada|kirim|pasang|buka|buat))*";
+const SOME = `(?:${AT}|blocks?|flow|books?|zones?|pending|limit|stop|if|when|during|(?:after|setelah) (?!all\\b|that\\b|my\\b|i\\b|saya|itu\\b)|above|below|against|lebih|more than|news|berita|kalau|saat(?! ini)|selama|melawan|di atas|di bawah|without|tanpa|than|on (?:one|news|\\w+days?)|(?:pada )?hari (?!ini)|twice|double|longer|dobel|(?:di )?dua|the (?:first|last|open|close|news))`;
+/** Unlike "jangan beli", which leaves the other side, whoever needs, wants or may buy nothing wants no order. */
+const NEEDLESS =
+  "(?:(?:tidak|belum) (?:usah|perlu|mau|ingin|boleh|siap|waktu)|no need to|(?:not|don't) (?:ready|going|want|need|have) to|jangan dulu)";
+const NOT = `(?:${NEEDLESS}|not|don't|never|jangan|dilarang)`;
+const PUT =
+  "(?: (?:want|you|to|do|send|place|open|make|an?|any|more|new|live|ada|yang|kirim|pasang|buka|buat|(?:me)?lakukan|dulu)){0,6}";
 
 const END = "(?=$|[^\\w' ])";
-const GOLD = "(?:gold|emas|\\w*usd\\w*)";
-const NO = `(?:no|without|tanpa)(?: (?:an?|any|more|further|new|real|${GOLD}|placing|sending|opening|taking|(?:mem)?buka|(?:me)?masang|pasang|(?:me)?ngirim|kirim))*`;
+const GOLD = "(?:gold|emas|\\w{0,4}usd\\w{0,4})";
+const NO = `(?:no|without|tanpa)(?: (?:an?|any|more|further|new|real|live|${GOLD}|placing|sending|opening|taking|(?:mem)?buka|(?:me)?masang|pasang|(?:me)?ngirim|kirim)){0,5}`;
 /** "Hanya pantau sesi London" says when to trade. */
 const REPORT = `(?:report|notify me|tell me|observe|monitor|(?:watch|look)(?: (?:at )?${GOLD})?${END}|lapor(?:kan|an)?|kabari|beri ?tahu|(?:pantau|memantau)(?! (?:sesi|jam)\\b))`;
 
-const NO_ORDER = [
-  `(?:only|just|hanya|cuma|cukup)(?: an?)? ${ANALYSIS}`,
-  `(?<!${NOT} )(?:only|just|hanya|cuma|cukup)(?: an?)? ${REPORT}`,
-  `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: (?:saya|aku))?|pantau|lihat) (?:only|saja|aja|doang)`,
-  `(?:report|notify|alerts?|observe|monitor|watch|read) only${END}`,
-  `(?:plan|rencana) (?:only|saja|aja|doang)(?! ${SOME}\\b)`,
-  `${NO} ${ORDER}(?! ${SOME}\\b)`,
-  `${NOT}${PUT} ${ORDER}(?! ${SOME}\\b)`,
-  `${NOT} (?:touch|sentuh)(?: (?:my|the|any))* (?:accounts?|money|funds|akun|uang|saldo|dana)\\b(?!'| lain)`,
-  `(?:${NOT}|no|without|tanpa|bukan|belum)(?: (?:with|for|use|using|risk|spend|trade|any|my|dengan|untuk|pakai|(?:meng)?gunakan))* (?:real money|uang (?:asli|sungguhan|beneran|nyata))`,
-].map((words) => new RegExp(`\\b(?:${words})\\b`));
-
 /** For how long, as no rule for entries ends: those say in which market there should be none. */
 const NOW =
-  "(?:dulu|sekarang|saat ini|lagi|yet|any ?more|again|(?:(?:for|untuk) )?(?:now|today|hari ini|(?:this|the(?: rest of the)?) (?:day|week)|minggu ini)|(?:until|sampai) (?:tomorrow|\\w+day|besok|senin))";
-const SAID = `(?:(?: ${NOW})*(?: (?:ya|please|at all))?${END}| (?:dulu|sekarang|saat ini|apa ?pun|now|yet|please|anything)\\b)`;
-const ANYTHING = "(?:anything(?: else)?|apa ?(?:pun|apa))";
-const ENTRY = `(?:(?:take|enter|ambil|masuk)(?: (?:an?|any|more|the))* )?(?:posisi(?: baru)?|positions?|trades?|trading|pasar|market|entry|entri|entries|masuk|enter(?:ing)?|${ANYTHING}|it|them|di(?:buka|kirim|pasang)|(?:buy|beli)(?:/| (?:or|and|atau|dan) )(?:sell|jual))`;
-const SIDE = `(?:buy(?:s|ing)?|sell(?:s|ing)?|beli|jual)(?: (?:${ANYTHING}|${GOLD}))?`;
-const IF = "(?:kalau|jika|bila|apabila|saat(?! ini)|selama|if|when|while)";
-const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?]*) )${NO} (?:entry|entries|entri|entering(?: the market)?|positions?|posisi)(?: baru)?`;
+  "(?:dulu|sekarang|saat ini|lagi|saja|(?:just )?yet|any ?more|again|(?:(?:for|untuk) )?(?:now|today|hari ini|(?:this|the(?: rest of the)?) (?:day|week)|minggu ini)|(?:until|sampai) (?:tomorrow|\\w+day|besok|senin))";
+const SAID = `(?:(?: ${NOW}){0,3}(?: (?:please|at all))?${END}| (?:dulu|sekarang|saat ini|apapun|now|yet|please|anything)\\b)`;
+/** What somebody asks for in place of orders. */
+const PRACTICE =
+  "(?:simulat(?:ions?|e|ed|ing)|simulasi|latihan|practi[cs](?:e|ing)|demo|dry runs?|learn(?:ing)?|belajar|paper(?: trad(?:es?|ing))?|(?:uji )?coba|percobaan)";
+const ADVICE =
+  "(?:signals?|sinyal|info(?:rmation|rmasi)?|advice|saran|recommendations?|rekomendasi|suggestions?|ideas?|ide|tests?|tes)";
+const WATCH =
+  "(?:watch(?:ing)?|look(?:ing)?|observ(?:e|ing)|monitor(?:ing)?|(?:me)?(?:mantau|ngamati)|pantau|amati|perhatikan|awasi|lihat|nonton)";
+/** Between "only" and what is asked for. */
+const GIVE = "(?: (?:an?|the|some|for|on|to|have|give me|want|untuk|buat|mau|ingin|minta|kasih|beri|kirim)){0,3}";
+
+const ONLY = "(?:only|just|hanya|cukup)";
+const NO_ORDER = [
+  `${ONLY}(?: an?)? ${ANALYSIS}`,
+  `(?=${ONLY})(?<!${NOT} )${ONLY}(?:(?: an?)? ${REPORT}|${GIVE} (?:${PRACTICE}|${WATCH}|${ADVICE})(?=${SAID}))`,
+  `(?:${PRACTICE}|${WATCH}|(?<=(?:^|[^\\w ] ?|\\b(?:me|send|want|need|this is|kirim|kasih|beri|minta|mau|butuh|ini|${GOLD}) ))${ADVICE}) (?:only|saja)(?=${SAID})`,
+  `${PRACTICE} (?:(?:dulu|first)${END}|mode)|(?:masih|still|mode|as|anggap)(?: (?:saja|mau))? ${PRACTICE}(?=${SAID})|${WATCH} dulu(?: saja)?(?=$|[.;!])`,
+  `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: saya)?|pantau|lihat) (?:only|saja)`,
+  `(?:report|notify|alerts?|observe|monitor|watch|read) only${END}`,
+  `(?:plan|rencana) (?:only|saja)(?! ${SOME}\\b)`,
+  `${NO} ${ORDER}(?! ${SOME}\\b)`,
+  `${NOT}${PUT} ${ORDER}(?! ${SOME}\\b)`,
+  `${NOT} (?:touch|sentuh)(?: (?:my|the|any)){0,2} (?:accounts?|money|funds|akun|uang|saldo|dana)\\b(?!'| lain)`,
+  `${NOT} (?:use|spend|pakai) (?:my money|uang saya)(?=${SAID})`,
+  `(?:${NOT}|no|without|tanpa|bukan|belum)(?: (?:with|for|use|using|risk|spend|trade|any|my|dengan|untuk|pakai)){0,4} (?:real money|uang (?:asli|sungguhan|nyata))`,
+].map((words) => new RegExp(`\\b(?:${words})\\b`));
+
+const ANYTHING = "(?:anything(?: else)?|apapun)";
+const ENTRY = `(?:(?:take|enter|(?:meng)?ambil|masuk)(?: (?:an?|any|more|the)){0,3} )?(?:tindakan|action|posisi(?: baru)?|positions?|trades?|trading|pasar|market|entry|entri|entries|masuk|enter(?:ing)?|${ANYTHING}|it|them|di ?(?:buka|kirim|pasang|beli|jual)|act|go ahead|start|touch anything|pull the trigger|bertindak|mulai|ngapa|sungguhan|for real|(?:buy|beli) ${ANYTHING}|(?:buy|beli)(?:/| (?:or|and|atau|ataupun|maupun|dan) )(?:sell|jual))`;
+const SIDE = `(?:buy(?:s|ing)?|sell(?:s|ing)?|beli|jual)(?: (?:${ANYTHING}|${GOLD}|it|them))?`;
+const IF = "(?:kalau|saat(?! ini)|selama|if|when|while)";
+const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?]{0,60}) )${NO} (?:entry|entries|entri|entering(?: the market)?|positions?|posisi)(?: baru)?`;
 /** No "buy stop". */
 const STOP =
-  "(?<!\\b(?:buy|sell|an?|the|limit) )(?:stop|pause|berhenti|hentikan)(?: (?:opening|placing|taking|buka|any|more|new))*";
+  "(?<!\\b(?:buy|sell|an?|the|limit) )(?:stop|pause|hold off(?: on)?|berhenti|hentikan)(?: (?:opening|placing|taking|buka|any|more|new)){0,3}";
 /** Unlike "don't buy", which leaves the other side, whoever stops that wants none. */
-const NO_MORE = `(?:${STOP}(?: all)? (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual)(?: ${GOLD})?|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
+const NO_MORE = `(?:${STOP}(?: all)? (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam) dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
+/** "Jangan langsung beli", but no "don't buy right away, wait for the retest". */
+const HASTE = `(?:(?:jangan|don't) (?:langsung|asal|just) (?:${ORDER}|${ENTRY}|${SIDE})|${NOT} (?:${ENTRY}|${SIDE}) (?:right away|straight away|immediately))(?!,? (?:tapi |but )?(?:tunggu|wait)\\b)`;
 /**
  * Many a rule for entries says when there should be none: "jangan entry di tengah range", "if the spread is wide, don't
  * enter". So these words count only where they end what is said, in a sentence without a condition before them, unless it
  * is one for being told: "kalau ada setup, kabari saya, jangan entry". "Never buy" is a direction, "don't buy today" is none.
  */
 const NO_ENTRY = new RegExp(
-  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))(?<!(?:^|[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b(?![^.;!?]*\\b${REPORT}\\b)[^.;!?]*)`,
+  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
 );
+const TO_BE_TOLD = new RegExp(`^.*\\b${REPORT}\\b`);
+const CONDITION = new RegExp(`(?:[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b|\\b(?:otherwise|selain itu)\\b`);
 
-const ME = "(?:me|saya|aku|gue)";
-const NONE = `(?:${NOT}|no|none|nothing|can't|cannot|stop(?! otomatis)|(?:turn|switch) off|tidak|tak|nggak|gak|ga|dilarang|matikan)`;
+/** Whether a sentence says so before its first condition. */
+function saysNoEntry(sentence: string): boolean {
+  const said = `. ${sentence.trim()}`;
+  const told = TO_BE_TOLD.exec(said)?.[0].length ?? 0;
+  const condition = said.slice(told).search(CONDITION);
+  return NO_ENTRY.test(condition < 0 ? said : said.slice(0, told + condition));
+}
+
+const ME = "(?:me|saya)";
+const NONE = `(?:${NOT}|no|none|nothing|can't|stop(?! otomatis)|(?:turn|switch) off|tidak|matikan)`;
 const FEW = `(?: (?!${NONE}\\b)[\\w']+){0,4}?`;
-const I = `(?:i(?:'\\w+)?|let me|saya|aku|gue)${FEW}`;
+const I = `(?:i(?:'\\w+)?|let me|saya)${FEW}`;
 const ENTER =
   "(?:(?:buy|sell|open|enter)(?:ing|s)?|entry|entries|entri|trad(?:e|es|ing)|place|send|take(?! profit)|act|execute|beli|jual|buka|masuk|pasang|kirim|ambil|eksekusi)";
 
-const CONSENT = "(?:approval|permission|consent|(?:se)?i[zj]in|persetujuan)";
+const CONSENT = "(?:approval|permission|consent|izin|persetujuan)";
 /** "My confirmation is a close above the EMA". */
 const CHART = "(?:is an?|adalah|candles?|bars?|signals?|patterns?|indicators?|rules?|levels?)";
-const YES = `(?:${CONSENT}|yes|ok(?:ay|e)?|acc(?= (?:dari )?${ME})|go(?: ahead)?|green light|say so|agreement|knowledge|answer|(?:approv|confirm|check)ed|confirmation|decision|call|konfirmasi|keputusan|(?:se)?pengetahuan|aba aba)\\b(?! ${CHART}\\b)`;
+const YES = `(?:${CONSENT}|yes|ok|acc(?= (?:dari )?${ME})|go(?: ahead)?|green light|say so|agreement|knowledge|answer|(?:approv|confirm|check)ed|confirmation|decision|call|konfirmasi|keputusan|(?:se)?pengetahuan|aba)\\b(?! ${CHART}\\b)`;
+const WORD =
+  "(?:word|command|order|instructions?|signal|reply|message|perintah|instruksi|arahan|jawaban|balasan|lampu hijau)";
 const DECIDE =
-  "(?:decides?|decision|(?:final|last) (?:say|word|call)|choose|approve|authori[sz]e|sign off|confirm|agree|(?:say|bilang) (?:so|yes|ya|ok)|press|click|klik|keputusan|konfirmasi (?:dulu|(?:se)?(?:tiap|mua))|(?:mem|p)utuskan|(?:men|t)entukan|(?:meny|s)etujui|setuju|i[zj]inkan)";
-const TELL = `(?:ask(?:ed)?|show|tell|report|notify|inform|propose|suggest|tanya(?:kan)?|tunjuk(?:kan|in)|perlihatkan|lapor(?:kan)?|kabari|i[zj]in|beri ?tahu|kasih (?:tahu|tau|lihat)|${I} (?:see|look(?: at)?|check|review|lihat|cek|periksa))`;
+  "(?:decides?|decision|(?:final|last) (?:say|word|call)|choose|approved?|authori[sz]e|sign off|confirm|agree|(?:say|bilang) (?:so|yes|ya|ok)|press|click|klik|keputusan|konfirmasi (?:dulu|(?:se)?(?:tiap|mua))|(?:mem|p)utuskan|(?:men|t)entukan|(?:meny|s)etujui|setuju|izinkan|pencet|tekan|pull the trigger)";
+const TELL = `(?:ask(?:ed)?|show|tell|report|notify|inform|propose|suggest|discuss|talk|consult|(?:call|text|message) me|tanya(?:kan|in)?|tunjuk(?:kan|in)|perlihatkan|lapor(?:kan|in)?|kabar(?:i|in|kan)|info(?:kan|in)|bilang(?:in)?|hubungi|chat|izin|beri ?tahu|kasih (?:tahu|lihat)|(?:diskusi|konsultasi|bicara|bahas|obrol|omong)(?:kan|in)|diskusi|konsultasi|bahas|ngobrol|${I} (?:see|look(?: at)?|check|review|lihat|cek|periksa))`;
 const SETUP =
-  "(?: (?:it|them|to|with|by|the|an?|each|every|all|any|ke|kepada|sama|tiap|setiap|semua|(?:setup|trade|order|signal|position)s?|entry|entries|peluang(?:nya)?|posisi|sinyal|anal(?:ysis|isa|isis)(?:nya)?|me|saya|aku))*";
-const FIRST = `(?:(?<!\\bthe )first(?=${END}| (?:and|then|before)\\b)|before|sebelum|dulu|dahulu)`;
+  "(?: (?:it|them|to|with|by|the|an?|each|every|all|any|ke|kepada|sama|dengan|tiap|setiap|semua|(?:setup|trade|order|signal|position)s?|entry|entries|peluang|posisi|sinyal|anal(?:ysis|isa|isis)|me|saya)){0,6}";
+const FIRST = `(?:(?<!\\bthe )first(?=${END}| (?:and|then|before)\\b)|before|sebelum|dulu)`;
 
-const USER_FIRST = new RegExp(
-  `\\b(?:${[
-    // Whose yes it takes.
-    `my(?: \\w+)? ${YES}`,
-    `${YES}(?: (?:from|by|is|stays|with|dari|ada|di|tangan))+ (?:mine|${ME})\\b`,
-    `(?:(?!ok|go)${YES} ${ME}|(?:i[zj]in|persetujuan)ku)\\b(?! ${CHART}\\b)`,
-    `(?<=\\b(?:ask|get|needs?|requires?|with|without|wait|for|minta|butuh|perlu|dengan|tanpa|tunggu) )${CONSENT}\\b`,
-    `(?<=\\b(?:wait for|hear from|without|through|tunggu|tanpa|lewat) )${ME}\\b`,
-    `(?:before|until|unless|sebelum|sampai|kecuali) (?:i|${ME})\\b`,
-    // Who decides, or enters.
-    `${I} ${DECIDE}\\b`,
-    `let me(?! (?:know|explain|tell|say|be|add|keep)\\b)|biar(?:kan|lah)? ${ME} (?:yang|cek|lihat|periksa|pilih)\\b`,
-    `${I} ${ENTER}${FEW} (?:myself|manually|sendiri|manual)\\b|manual ${ENTER}|${ME} yang ${ENTER}\\b`,
-    `(?:leave|serahkan)${FEW} (?:to|ke|kepada|pada) ${ME}\\b|up to me\\b|terserah ${ME}\\b`,
-    // Who is asked, told or shown first.
-    `ask(?:ed|ing)? me\\b|(?:please|always) ask\\b|tanya(?:kan)?(?: (?:ke|kepada|pada))? ${ME}\\b`,
-    `(?:${TELL}${SETUP}|${ME}) ${FIRST}|(?:first|dulu) (?:to|with|ke|kepada|sama) ${ME}\\b`,
-  ].join("|")})`,
-  "g",
-);
+const USER_FIRST = [
+  // Whose yes it takes.
+  `my(?: \\w+)? ${YES}`,
+  `${YES}(?: (?:from|by|is|stays|with|dari|akhir|ada|di|tangan)){1,4} (?:mine|${ME})\\b`,
+  `(?:(?!ok|go)${YES} ${ME}|(?:izin|persetujuan)ku)\\b(?! ${CHART}\\b)`,
+  `(?<=\\b(?:ask|get|needs?|requires?|with|without|wait|for|minta|butuh|perlu|dengan|tanpa|tunggu) )${CONSENT}\\b`,
+  `(?<=\\b(?:wait for|hear from|without|through|tunggu|tanpa|lewat) )${ME}\\b`,
+  `(?:wait for my|tunggu) ${WORD}(?: ?(?:(?:dari )?saya\\b|${END}))|(?:wait for|tunggu)${FEW} (?:from me|dari saya)\\b`,
+  `(?:before|until|unless|sebelum|sampai|kecuali) (?:i|${ME})\\b`,
+  // Who decides, or enters.
+  `${I} ${DECIDE}\\b`,
+  `let me(?! (?:know|explain|tell|say|be|add|keep)\\b)|biar(?:kan|lah)? ${ME}(?: (?:saja|sendiri))?(?: (?:yang|cek|lihat|periksa|pilih)\\b|${END})|urusan ${ME}\\b`,
+  `${I} (?:${ENTER}|order|do)${FEW} (?:myself|manually|sendiri|manual)\\b|manual ${ENTER}|${ME}(?: (?:saja|sendiri))? yang (?:${ENTER}|order|transaksi)\\b`,
+  `${I} (?:(?:do|handle)(?: (?:all|the|my)){0,2} (?:${ENTER}|orders|rest)|take it from there)\\b`,
+  `(?:leave|serahkan)${FEW} (?:to|ke|kepada|pada) ${ME}\\b|up to me\\b|terserah ${ME}\\b`,
+  // Who is asked, told or shown first.
+  `ask(?:ed|ing)? me\\b|(?:please|always) ask\\b|consult me\\b|run(?: \\w+){1,3} (?:by|past) me\\b|(?:check|talk|discuss)(?: (?:it|this|them|over)){0,2} with me\\b|tanya(?:kan|in)?(?: (?:ke|kepada|pada))? ${ME}\\b`,
+  `let's (?:talk|discuss)\\b|(?<!\\w )(?:info|konfirmasi|bicara) (?:dulu|first)${END}`,
+  `(?:${TELL}${SETUP}|${ME}) ${FIRST}|(?:first|dulu) (?:to|with|ke|kepada|sama|dengan) ${ME}\\b`,
+].map((words) => new RegExp(`\\b(?:${words})`, "g"));
 /** What ends before such words where they aren't wanted: "you don't need to | ask me first", "tanpa | izin saya". */
 const WAIVED = new RegExp(
-  `\\b(?:${NONE}|without|tanpa)(?: (?:have|need|to|wait|waiting|for|until|get|ask|asking|perlu|usah|harus|(?:me)?nunggu|tunggu|sampai|minta))*$`,
+  `\\b(?:${NONE}|without|tanpa)(?: (?:have|need|to|wait|waiting|for|until|get|ask|asking|perlu|usah|harus|tunggu|sampai|minta)){0,6}$`,
 );
+
+/** Where the words begin that waive what follows at a place of a text. */
+function waivedFrom(text: string, index: number): number | undefined {
+  const start = Math.max(0, index - 80);
+  const found = text.slice(start, index).trimEnd().search(WAIVED);
+  return found < 0 ? undefined : start + found;
+}
+
 const FORBIDS = new RegExp(`\\b${NONE}\\b(?! (?:need|wait|ask|perlu|usah|tunggu|tanya))`);
 
 const BY_ITSELF =
-  "(?:on your own|yourself|automatic(?:ally)?|auto|otomatis|sendiri|(?:without|tanpa) (?:asking|telling|\\w+ing with me|(?:ber)?tanya|lapor))\\b";
+  "(?:on your own|(?:by )?yourself|(?<=\\b(?:act|go|ahead|decide|it) )alone|diam|automatic(?:ally)?|auto|otomatis|sendiri|(?:without|tanpa) (?:asking|telling|\\w+ing with me|(?:ber)?tanya|lapor|bilang|izin))\\b";
 /** "No automatic entries", "jangan beli sendiri". */
 const NOT_BY_ITSELF = new RegExp(
-  `\\b${NONE}${PUT} (?:(?:.{0,60} )?(?:${ENTER}|${ANYTHING}|do|decide|gerak|bertindak)\\b.{0,60} )?${BY_ITSELF}`,
+  `\\b${NONE}${PUT} (?:(?:.{0,60} )?(?:${ENTER}|${ANYTHING}|do|decide|act|run|go|jalan|gerak|bertindak|keputusan|memutuskan)\\b.{0,60} )?${BY_ITSELF}`,
 );
 
 const ENTERS = new RegExp(`\\b${ENTER}\\b`);
 /** Who wants a say in closing alone leaves the entries as they are. A candle closes, too. */
 const CLOSES =
-  /(?<!\bthe |\b(?:candles?|bars?)\b.*)\b(?:clos(?:e|es|ing)|exit(?:s|ing)?|mov(?:e|ing)|trail(?:ing)?|cancel|(?:men|di)?tutup|geser)\b/;
+  /\b(?:clos(?:e|es|ing)|exit(?:s|ing)?|mov(?:e|ing)|trail(?:ing)?|cancel|(?:men|di)?tutup|geser)\b(?<!\b(?:the |(?:candles?|bars?)\b.{0,60})\w+)/;
 
 /** Whether a sentence leaves entries to its user: "do not open anything without my yes" does, "buy without my yes" doesn't. */
 function leavesToUser(sentence: string): boolean {
   if (CLOSES.test(sentence) && !ENTERS.test(sentence)) return false;
   if (NOT_BY_ITSELF.test(sentence)) return true;
-  return [...sentence.matchAll(USER_FIRST)].some(({ index }) => {
-    const before = sentence.slice(0, index).trim();
-    const unwaived = before.replace(WAIVED, "");
-    return unwaived === before || FORBIDS.test(`${unwaived} ${sentence.slice(index)}`);
-  });
+  return USER_FIRST.filter((words) => sentence.search(words) >= 0).some((words) =>
+    [...sentence.matchAll(words)].some(({ index }) => {
+      const waived = waivedFrom(sentence, index);
+      return waived === undefined || FORBIDS.test(`${sentence.slice(0, waived)} ${sentence.slice(index)}`);
+    }),
+  );
 }
 
 const NEWS = "(?:message|alert|notification|notif(?:ikasi)?|notice|reminder|signal|heads up|pesan|kabar|sinyal|info)s?";
 /** Who wants to be told, reminded, shown or sent a message. */
-const TOLD = `(?:(?:tell|remind|notify|alert|inform|ping|warn|message|text|update|show|call|wake) me|let me know|keep me (?:posted|informed|updated)|i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))|(?:send|give me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|${ME}|ke))* ${NEWS}|kabar(?:i|in|kan)|(?:beri|kasih)(?: ${ME})? ?(?:tahu|tau|lihat)(?:kan)?|ing[ae]t(?:kan|in)|info(?:kan|in)|tunjuk(?:kan|in)|perlihatkan|laporkan|hubungi ${ME}|${ME}(?: (?:cuma|hanya))? (?:mau|ingin) (?:tahu|tau))\\b`;
+const TOLD = `(?:(?:tell|remind|notify|alert|inform|ping|warn|message|text|update|show|call|wake) me|let me know|keep me (?:posted|informed|updated)|i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))|(?:send|give me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|${ME}|ke)){0,3} ${NEWS}|kabar(?:i|in|kan)|(?:beri|kasih)(?: ${ME})? ?(?:tahu|lihat)(?:kan)?|ing[ae]t(?:kan|in)|info(?:kan|in)|tunjuk(?:kan|in)|perlihatkan|laporkan|hubungi ${ME}|${ME}(?: hanya)? (?:mau|ingin) tahu)\\b`;
 /** What somebody is told of orders that are sent all the same: why, what came of them, or that they are there or end. */
 const OF_ORDERS =
-  "(?: (?:me|saya|aku))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan(?:nya)?|hasil(?:nya)?)\\b|[^,.:;!?]* (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|sesudah|(?:kalau|jika|bila) sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau))* (?:clos(?:e|ing)|exit(?:ing)?|(?:men)?tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
+  "(?: (?:me|saya))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan|hasil)\\b|[^,.:;!?]{0,80} (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|kalau sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau)){0,2} (?:clos(?:e|ing)|exit(?:ing)?|(?:men)?tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
 const IS_TOLD = new RegExp(`\\b${TOLD}(?!${OF_ORDERS})`, "g");
 /** With what it is about: "tell me when to buy" asks for no entry, "tell me when it is cheap and buy it" does. */
 const TELLING = new RegExp(
@@ -133,15 +223,15 @@ const TELLING = new RegExp(
 const BUY =
   "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\\?)";
 const OPEN_ONE =
-  "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:order(?:s|nya)?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
+  "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:orders?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
 /** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
 const ASKS_ENTRY = new RegExp(
-  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|you to|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya))* ?\\b(?:${BUY}|${OPEN_ONE})`,
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|you to|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
 );
 
 /** Who asks to be told of something, and for no entry beside it, wants to hear of it and no more. */
 function onlyToBeTold(text: string): boolean {
-  const told = [...text.matchAll(IS_TOLD)].some(({ index }) => !WAIVED.test(text.slice(0, index).trim()));
+  const told = [...text.matchAll(IS_TOLD)].some(({ index }) => waivedFrom(text, index) === undefined);
   return told && !ASKS_ENTRY.test(text.replace(TELLING, ""));
 }
 
@@ -152,12 +242,14 @@ const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();
  * doubt it does: an order that waits for its user's press costs less than one that they didn't want.
  */
 export function wantsNoOrder(request: string): boolean {
-  const said = request.toLowerCase().replaceAll("’", "'");
+  const said = spelled(request);
   const whole = plain(said);
   const lines = said.split("\n").map(plain);
   return (
-    [whole, ...lines].some((text) => NO_ORDER.some((words) => words.test(text))) ||
+    [...new Set([whole, ...lines])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(lines.join(". ")) ||
-    lines.some((line) => NO_ENTRY.test(line) || line.split(/[.;!?](?= |$)/).some(leavesToUser))
+    lines.some((line) =>
+      line.split(/[.;!?](?= |$)/).some((sentence) => saysNoEntry(sentence) || leavesToUser(sentence)),
+    )
   );
 }
