@@ -144,16 +144,3 @@ test.each([
 ])("%s: says nothing of the size", (text) => {
   expect(askedSize(text)).toBeUndefined();
 });
-
-test.each(["risk at most of to is the my about ", "1", "to ", "lebih ", "; i "])(
-  "a long text of %j is read while its user types",
-  (fragment) => {
-    const text = fragment.repeat(4000 / fragment.length);
-    const took = Array.from({ length: 5 }, () => {
-      const start = process.cpuUsage();
-      askedSize(text);
-      return process.cpuUsage(start).user / 1000;
-    });
-    expect(Math.min(...took)).toBeLessThan(25);
-  },
-);

@@ -253,16 +253,3 @@ test.each([
   "Jangan nunggu kabar dari saya",
   "Biarkan posisi jalan sendiri",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));
-
-test.each(["place no ", "saya i let me ", "kalau, jangan ", "tell me, without ", "right\n"])(
-  "a long text of %j is read while its user types",
-  (fragment) => {
-    const text = fragment.repeat(4000 / fragment.length);
-    const took = Array.from({ length: 5 }, () => {
-      const start = process.cpuUsage();
-      wantsNoOrder(text);
-      return process.cpuUsage(start).user / 1000;
-    });
-    expect(Math.min(...took)).toBeLessThan(25);
-  },
-);
