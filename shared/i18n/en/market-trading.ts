@@ -791,6 +791,8 @@ export const marketTrading = {
   "Terpicu {time}, saat ZUV tidak memantau.": "Triggered {time}, while ZUV was not watching.",
   "Terpicu antara {from} dan {to}, saat ZUV tidak memantau.":
     "Triggered between {from} and {to}, while ZUV was not watching.",
+  "Antara {from} dan {to} ZUV tidak memantau, dan sesudahnya hanya {n} candle {tf} terakhir yang bisa diperiksa. Alert ini mungkin melewatkan kejadian sebelum itu: lihat chart-nya.":
+    "ZUV was not watching between {from} and {to}, and could only check the last {n} {tf} candles afterwards. This alert may have missed what happened before those: look at the chart.",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "juga di EA MetaTrader": "also in the MetaTrader EA",
   "belum di EA MetaTrader": "not in the MetaTrader EA yet",
