@@ -717,6 +717,8 @@ export const marketTrading = {
   "Tambah syarat": "Add condition",
   "Garis dibandingkan dengan harga penutupan candle {tf} yang sudah tutup, paling banyak sekali per candle. Kalau garisnya digeser, alert ikut pindah.":
     "The line is compared with the close of closed {tf} candles, at most once per candle. If the line is moved, the alert moves with it.",
+  "Garis tren dihitung terus ke kanan, juga setelah ujungnya di chart.":
+    "A trend line counts on to the right, also past its end on the chart.",
   "Indikator dibaca dari candle {tf} yang sudah tutup, dan gerakan dihitung dari penutupan candle {tf}. Hanya aktif saat aplikasi berjalan.":
     "The indicator is read from closed {tf} candles, and moves are measured from {tf} closes. Only active while the app is running.",
   Pemicu: "Trigger",
