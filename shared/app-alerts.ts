@@ -120,7 +120,7 @@ const appAlertRecord = z.object({
   symbol: z.string(),
   timeframe: z.string(),
   state: z.enum(["active", "paused", "fired", "expired"]),
-  /** Why nobody watches it now, though it is active. */
+  /** Why nobody watches it now, or when nobody did, though it is active. */
   not_watched: z.string().optional(),
   /** In words. */
   condition: z.string(),

@@ -133,7 +133,14 @@ export function evaluateAlerts(
     if (!holds(alert, alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
 
     const state = every ? "active" : "fired";
-    const after: PriceAlert = { ...alert, state, count: alert.count + 1, lastFired: now, noTeam: undefined };
+    const after: PriceAlert = {
+      ...alert,
+      state,
+      count: alert.count + 1,
+      lastFired: now,
+      noTeam: undefined,
+      unseen: undefined,
+    };
     if (reading.stamp !== undefined) after.lastStamp = reading.stamp;
     else if (every) after.firedBid = bid;
     fired.push({ alert: after, price: reading.close ?? reading.now, level: reading.level });

@@ -102,6 +102,8 @@ export const priceAlert = alertCondition.extend({
    * on a bar: the newest one that had closed when it was set.
    */
   lastStamp: z.number().optional().catch(undefined),
+  /** When nobody watched it for so long that only the last `bars` of what had closed could be looked at after. */
+  unseen: z.object({ from: z.number(), to: z.number(), bars: z.int() }).optional().catch(undefined),
   /** The account on which it was made, whose prices it watches. An old alert may have none, and watches the active one's. */
   account: z.string().optional(),
   /** An AI set it or worded it: its name and message are not the user's, nor the program's. */
@@ -168,8 +170,11 @@ export const mayRepeatCase = (alert: Pick<PriceAlert, "trigger" | "op" | "notify
   alert.trigger === "every" && opensCaseWhile(alert);
 
 /** For one that was set, switched on or changed just now: what holds already must not end in an order. */
-export const setAnew = (alert: PriceAlert, now: number): PriceAlert =>
-  opensCaseWhile(alert) ? { ...alert, held: { since: now, early: "unread" } } : alert;
+export const setAnew = (alert: PriceAlert, now: number): PriceAlert => ({
+  ...alert,
+  unseen: undefined,
+  ...(opensCaseWhile(alert) && { held: { since: now, early: "unread" } }),
+});
 
 const DAY_MS = 86_400_000;
 

@@ -116,3 +116,13 @@ export function lateText(at: number | { from: number; to: number }): string {
   if (from === to) return t("Terpicu {time}, saat ZUV tidak memantau.", { time: to });
   return t("Terpicu antara {from} dan {to}, saat ZUV tidak memantau.", { from, to });
 }
+
+/** Of an active alert that may have missed what it waits for: nobody watched for so long that not all could be looked at after. */
+export function unseenText({ state, unseen, tf }: PriceAlert): string | undefined {
+  if (state !== "active" || !unseen) return undefined;
+  const [from, to] = [localMoment(unseen.from), localMoment(unseen.to)];
+  return t(
+    "Antara {from} dan {to} ZUV tidak memantau, dan sesudahnya hanya {n} candle {tf} terakhir yang bisa diperiksa. Alert ini mungkin melewatkan kejadian sebelum itu: lihat chart-nya.",
+    { from, to, n: unseen.bars, tf },
+  );
+}

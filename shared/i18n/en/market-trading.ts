@@ -719,6 +719,8 @@ export const marketTrading = {
   "Tambah syarat": "Add condition",
   "Garis dibandingkan dengan harga penutupan candle {tf} yang sudah tutup, paling banyak sekali per candle. Kalau garisnya digeser, alert ikut pindah.":
     "The line is compared with the close of closed {tf} candles, at most once per candle. If the line is moved, the alert moves with it.",
+  "Garis tren dihitung terus ke kanan, juga setelah ujungnya di chart.":
+    "A trend line counts on to the right, also past its end on the chart.",
   "Indikator dibaca dari candle {tf} yang sudah tutup, dan gerakan dihitung dari penutupan candle {tf}. Hanya aktif saat aplikasi berjalan.":
     "The indicator is read from closed {tf} candles, and moves are measured from {tf} closes. Only active while the app is running.",
   Pemicu: "Trigger",
@@ -793,6 +795,8 @@ export const marketTrading = {
   "Terpicu {time}, saat ZUV tidak memantau.": "Triggered {time}, while ZUV was not watching.",
   "Terpicu antara {from} dan {to}, saat ZUV tidak memantau.":
     "Triggered between {from} and {to}, while ZUV was not watching.",
+  "Antara {from} dan {to} ZUV tidak memantau, dan sesudahnya hanya {n} candle {tf} terakhir yang bisa diperiksa. Alert ini mungkin melewatkan kejadian sebelum itu: lihat chart-nya.":
+    "ZUV was not watching between {from} and {to}, and could only check the last {n} {tf} candles afterwards. This alert may have missed what happened before those: look at the chart.",
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "juga di EA MetaTrader": "also in the MetaTrader EA",
   "belum di EA MetaTrader": "not in the MetaTrader EA yet",

@@ -15,6 +15,7 @@ import {
   farText,
   firstForm,
   hasHappened,
+  previewSummary,
   submitAlertDialog,
   withPlaceholder,
 } from "./form.ts";
@@ -84,6 +85,15 @@ test("the fields follow the kind: a move forgets the level, a channel proposes i
   expect(move.price).toBe("");
   const channel = changeMainRow({ ...move, price: "5" }, { op: "enter" }, gold);
   expect(readConditionRow(channel, gold)).toEqual({ op: "enter", price: 2000, price2: 1990 });
+});
+
+test.each<[Partial<ConditionRowForm>, string]>([
+  [{ price: "" }, "XAUUSD Melintas 2.000,00"],
+  [{ op: "move_up", price: "" }, "XAUUSD Bergerak naik – dalam 3 bar"],
+  [{ src: 0, price: "" }, "MACD Melintas –"],
+])("the name that is suggested before there is a figure, %j: %s", (typed, name) => {
+  const choices = choicesOf({ ...GOLD, sources: [{ ...MACD, name: "MACD" }] });
+  expect(previewSummary({ ...firstForm(choices), main: { ...firstRow(choices), ...typed } }, choices)).toBe(name);
 });
 
 test.each<[Partial<AlertForm>, RegExp]>([

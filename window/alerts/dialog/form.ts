@@ -26,10 +26,11 @@ import {
 } from "../records.ts";
 import { addAlert, loadAlertDefaults, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertTitle, conditionSummary } from "../texts.ts";
+import { typedFigure } from "../typed-figure.ts";
 import { willWaitText } from "../will-wait.ts";
 import { notStoredText } from "../words.ts";
 import type { AlertChoices } from "./draft.ts";
-import { type ConditionRowForm, firstRow, readConditionRow, rowOfCondition } from "./row-form.ts";
+import { type ConditionRowForm, firstRow, PRICE, readConditionRow, rowOfCondition } from "./row-form.ts";
 
 /** All that the dialog holds, as it is typed and ticked. */
 export interface AlertForm extends Pick<PriceAlert, "trigger" | "expiry" | "name" | "message" | "notify"> {
@@ -63,10 +64,16 @@ export function firstForm(choices: AlertChoices): AlertForm {
 
 const readsWell = (read: AlertCondition | string) => typeof read !== "string";
 
+/** With the starting level until there is another. That is a price: no distance, and no study's value. */
+function unreadCondition({ op, src, bars }: ConditionRowForm, { sources, price }: AlertChoices): AlertCondition {
+  const isPrice = src === PRICE && !isMoveOp(op);
+  return { op, price: isPrice ? price : Number.NaN, source: sources[src], bars: typedFigure(bars, 0) || undefined };
+}
+
 /** The conditions in words, as far as they can be read yet. */
 export function previewSummary({ main, extras }: AlertForm, choices: AlertChoices): string {
   const read = readConditionRow(main, choices);
-  const cond = readsWell(read) ? read : { op: main.op, price: choices.price };
+  const cond = readsWell(read) ? read : unreadCondition(main, choices);
   const and = extras.map((row) => readConditionRow(row, choices)).filter(readsWell);
   return conditionSummary({ ...newAlertRecord({ ...choices, id: "", cond, now: 0 }), and });
 }

@@ -72,7 +72,8 @@ export function Conditions({ form: { main, extras }, choices, change }: SectionP
           {t(
             "Garis dibandingkan dengan harga penutupan candle {tf} yang sudah tutup, paling banyak sekali per candle. Kalau garisnya digeser, alert ikut pindah.",
             { tf },
-          )}
+          )}{" "}
+          {t("Garis tren dihitung terus ke kanan, juga setelah ujungnya di chart.")}
         </p>
       )}
       {rows.some(({ src, op }) => src !== PRICE || op === "event" || isMoveOp(op)) && (

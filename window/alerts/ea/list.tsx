@@ -51,7 +51,8 @@ function useEaAlerts(choice: string) {
 function figuresOf({ kind, threshold, current }: Row, currency: string): string[] {
   const decimals = isPriceKind(kind) ? Math.min(8, Math.max(2, decimalsOf(threshold), decimalsOf(current))) : 2;
   const unit = isMoneyKind(kind) && currency;
-  return [threshold, current].map((value) => joined(" ", formatNumber(value, decimals), unit));
+  const percent = kind === "margin_level_below" ? "%" : "";
+  return [threshold, current].map((value) => joined(" ", formatNumber(value, decimals) + percent, unit));
 }
 
 interface TableProps {

@@ -17,8 +17,10 @@ const MOST_CANDLES = 50_000;
  * old zone or balance of a study's counts only if it lies among them.
  */
 const CHART_BARS = 500;
-/** What happened on a bar further back is no news. */
-const MOST_MISSED = 500;
+/** After a break, so many of the bars that closed meanwhile are read, with those that the oldest of them needs before it. */
+const MOST_MISSED = 1000;
+/** So few can be judged without more bars before them. */
+const FEW_MISSED = 60;
 
 /** How many bars a condition can't be read without: on fewer, a study would have another value than on the chart. */
 export function barsNeeded({ op, bars = 1, source, line }: AlertCondition, barSeconds?: number): number {
@@ -45,6 +47,8 @@ export class AlertBars {
   bars: readonly Candle[] = [];
   /** How many bars have closed since those before were read, but for the newest: nobody has looked at them yet. */
   missed = 0;
+  /** How many of them can be judged: these have the bars before them that the alerts need. */
+  judgeable = 0;
   /** Whether the last call could read what it was asked for. */
   isCurrent = true;
   /** What scripts have worked out on these very bars. */
@@ -74,10 +78,12 @@ export class AlertBars {
   /** After a failure the older bars stay, and the next call asks again. */
   async refresh({ bars, since, forNewBid }: Reach, now: number): Promise<void> {
     this.missed = 0;
+    this.judgeable = 0;
     this.isCurrent = true;
     const { factor, seconds, tick } = this.#timeframe;
     const usual = Math.min(CANDLE_PAGE, USUAL_BARS * factor);
-    let count = Math.min(tick ? CANDLE_PAGE : MOST_CANDLES, Math.max(usual, bars * factor));
+    const most = tick ? CANDLE_PAGE : MOST_CANDLES;
+    let count = Math.min(most, Math.max(usual, bars * factor));
     // Fetch at least twice per bar: only the last closed bar is read, and none may be missed.
     const reuseMs = Math.min(CANDLE_REUSE_MS, (seconds * 1000) / 2);
     const last = this.#fetched;
@@ -87,8 +93,8 @@ export class AlertBars {
     }
 
     // After a break, the oldest bar that was missed needs as many before it as the newest.
-    const gone = last && !tick ? Math.floor((now - last.at) / (seconds * 1000)) : 0;
-    count = Math.min(MOST_CANDLES, count + Math.min(MOST_MISSED, Math.max(0, gone)) * factor);
+    const gone = last ? Math.floor((now - last.at) / (Math.max(1, seconds) * 1000)) : 0;
+    count = Math.min(most, count + Math.min(MOST_MISSED, Math.max(0, gone)) * factor);
     const asked = Math.min(CANDLE_PAGE, count);
     const newest = await this.#page(asked);
     this.isCurrent = Boolean(newest?.length);
@@ -97,11 +103,13 @@ export class AlertBars {
     this.#fetched = { at: now, count, since };
     const reaches = () => candles.length >= count && timeOf(candles[0]) <= since;
     // If the newest page is short, the broker has no more.
+    let isAll = newest.length < asked;
     while (!tick && newest.length >= asked && candles.length < MOST_CANDLES && !reaches()) {
       const page = await this.#page(CANDLE_PAGE, candles.length);
       if (!page) this.#fetched = undefined;
       // Compare times, since pages may overlap: a new candle shifts the start, and an old expert ignores it.
       const older = page?.filter(({ time }) => time < candles[0].time);
+      isAll = older?.length === 0;
       if (!older?.length) break;
       candles = older.concat(candles);
     }
@@ -109,8 +117,9 @@ export class AlertBars {
     this.#candles = candles.slice(Math.max(0, Math.min(first, candles.length - count)));
     const read = this.bars.at(-2);
     this.bars = resampleCandles(this.#candles, this.#timeframe);
-    const later = read ? this.bars.slice(0, -2).filter(({ time }) => time > read.time).length : 0;
-    this.missed = Math.min(MOST_MISSED, later);
+    this.missed = read ? this.bars.slice(0, -2).filter(({ time }) => time > read.time).length : 0;
+    const settled = isAll ? this.missed : Math.max(FEW_MISSED, this.bars.length - bars);
+    this.judgeable = Math.min(MOST_MISSED, this.missed, settled);
     this.scriptPlots.clear();
   }
 

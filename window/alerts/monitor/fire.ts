@@ -10,11 +10,12 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { localMoment } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
-import { type AlertLogEntry, type AlertNotify, newAlertId } from "../records.ts";
+import { type AlertLogEntry, type AlertNotify, newAlertId, type PriceAlert } from "../records.ts";
 import { logToolRecord } from "../requests/tool-records.ts";
 import { alertLog, noteSpent, patchAlert, saveAlertLog } from "../store.ts";
+import { alertTitle, unseenText, withSymbol } from "../texts.ts";
 import { teamAccountUnknownText, withoutTeam } from "../words.ts";
-import { retellAlertToast, showAlertToast, soundAlert } from "./toasts.ts";
+import { closeAlertToast, retellAlertToast, showAlertToast, soundAlert } from "./toasts.ts";
 
 const TEAM_REQUEST_LENGTH = 500;
 /** Longer than the main process waits for a broken line before it refuses a case. */
@@ -42,6 +43,18 @@ async function titleOn(account: string | undefined, name: string): Promise<strin
   const { accounts } = await windowApi.getStatus();
   const whose = accounts.length > 1 ? accounts.find(({ key }) => key === account) : undefined;
   return whose ? `${name} (${accountName(whose, hidesAccountNumbers())})` : name;
+}
+
+/** Tells that an alert may have missed what it waits for. That is no firing: it rings with no sound, and wakes no AI. */
+export async function tellUnseen(alert: PriceAlert): Promise<void> {
+  const { id, notify } = alert;
+  const account = alert.account ?? currentAccountKey();
+  const [name, text] = [withSymbol(alert, alertTitle(alert)), unseenText(alert) ?? ""];
+  const tag = `unseen ${id}`;
+  closeAlertToast(tag);
+  showAlertToast({ id: tag, title: name, account, text, sound: "", seconds: 0, stays: true });
+  const title = await titleOn(account, name).catch(() => name);
+  if (notify.system) windowApi.desktopNote({ title, body: text, route: "alert", account, tag });
 }
 
 function patchEntry(id: string, fields: Partial<AlertLogEntry>): void {

@@ -282,6 +282,28 @@ test("so is what closed on the other side of a line or a study's level, and came
   expect(asked("open_team_case")).toEqual([]);
 });
 
+test("so is what a study did hours ago; of what is older, a notice and the alert itself say that nobody has looked", async () => {
+  const closes = [1, 1, 1, 1, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) =>
+    name === "get_candles" ? { ok: true, data: { candles: candlesOf(closes) } } : answer(name, args),
+  );
+  zuv.getStatus.mockResolvedValue({ accounts: [] });
+  watch({ op: "gt", price: 5, trigger: "every", source: studySource("sma", "ma", { n: 1 }) });
+  await passAt(1);
+  const awayFor = async (bars: number) => {
+    closes.push(6, ...Array(bars).fill(1));
+    await passAt(1, bars * 3_600_000);
+    const [{ not_watched }] = (await handleAlertRequest({ op: "list" })) as AppAlertRecord[];
+    return [alertLog.get().length, alertToasts.get().filter(({ stays }) => stays).length, not_watched];
+  };
+  startWatching("mine");
+  onTestFinished(() => stopWatching("mine"));
+  expect(await awayFor(900)).toEqual([1, 0, undefined]);
+  expect(await awayFor(1100)).toEqual([1, 1, expect.stringContaining("only the last 1001 bars were checked")]);
+  expect(await awayFor(9)).toEqual([2, 1, undefined]);
+});
+
 test("a price that crosses just after a candle has closed is judged by that candle, once it can be read", async () => {
   const closes = [1, 1, 1, 1, 6];
   let isReadable = true;

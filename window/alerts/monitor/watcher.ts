@@ -29,15 +29,15 @@ import { accountOf, noteFound, startWatching, stopWatching } from "../watching.t
 import { withoutTeam } from "../words.ts";
 import { AlertBars, barsNeeded, type Reach } from "./bars.ts";
 import { forEachFew } from "./few-at-once.ts";
-import { fireAlert, tellCutShort } from "./fire.ts";
+import { fireAlert, tellCutShort, tellUnseen } from "./fire.ts";
 import { plotKey, runScriptPlots } from "./script-plots.ts";
 import { AWAY_MS, Wicks } from "./wicks.ts";
 
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
 const LATE_MS = 60_000;
-/** A study is worked out anew for each bar that was missed: after a night there would be hundreds. */
-const MOST_COMPUTED = 60;
+/** A study is worked out anew for each bar that was missed, for all alerts together so many times: the window stands still. */
+const MOST_COMPUTED = 6000;
 
 type Fired = ReturnType<typeof evaluateAlerts>["fired"][number] & {
   /** What it may have missed counted, too. */
@@ -229,13 +229,13 @@ export class AlertWatcher {
     return weighsBidByBars(alert) && this.#bars.get(barsKey(alert))?.isCurrent === false;
   }
 
-  /** How many closed bars this alert has yet to be judged by, before the newest: the line was cut, or nobody could look. */
-  #missedBy(alert: PriceAlert): number {
+  /** The bars of which some have closed before the newest without this alert: the line was cut, or nobody could look. */
+  #missedBy(alert: PriceAlert): AlertBars | undefined {
     const { source, line, op, lastStamp } = alert;
-    if ((!source && !line) || !this.#previousBids.has(bidKey(alert))) return 0;
-    if (isHappening(op) && lastStamp === undefined) return 0;
-    const missed = this.#bars.get(barsKey(alert))?.missed ?? 0;
-    return source ? Math.min(MOST_COMPUTED, missed) : missed;
+    if ((!source && !line) || !this.#previousBids.has(bidKey(alert))) return undefined;
+    if (isHappening(op) && lastStamp === undefined) return undefined;
+    const held = this.#bars.get(barsKey(alert));
+    return held?.missed ? held : undefined;
   }
 
   /** Whether nobody could look for so long that an order would come too late. */
@@ -276,12 +276,26 @@ export class AlertWatcher {
     const forTeam = new Set(judged.filter(({ notify }) => notify.team).map(({ id }) => id));
     judge(0, ({ id }) => forTeam.has(id), false);
     const late = judged.filter((alert) => !forTeam.has(alert.id) || this.#wasAway(alert, now));
-    const missed = new Map(late.map((alert) => [alert.id, this.#missedBy(alert)]));
+    const behind = late.filter((alert) => this.#missedBy(alert));
+    const most = Math.floor(MOST_COMPUTED / behind.length);
+    const missed = new Map(late.map((alert) => [alert.id, Math.min(most, this.#missedBy(alert)?.judgeable ?? 0)]));
     for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
       judge(back, ({ id }) => (missed.get(id) ?? -1) >= back, true);
     }
+    const isTold = ({ id }: PriceAlert) => fired.some(({ alert }) => alert.id === id);
+    const leftOut = behind.filter((alert) => {
+      return !isTold(alert) && (this.#missedBy(alert)?.missed ?? 0) > (missed.get(alert.id) ?? 0);
+    });
+    const unseen = list.flatMap((alert): PriceAlert[] => {
+      const from = this.#previousBids.get(bidKey(alert))?.at;
+      if (from === undefined || alert.state !== "active" || !leftOut.some(({ id }) => id === alert.id)) return [];
+      return [{ ...alert, unseen: { from, to: now, bars: (missed.get(alert.id) ?? 0) + 1 } }];
+    });
+    if (unseen.length > 0) list = list.map((alert) => unseen.find(({ id }) => id === alert.id) ?? alert);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
     if (list !== stored) priceAlerts.set(list);
+    // First, so that they push no firing out of sight.
+    for (const alert of unseen) void tellUnseen(alert);
     for (const one of fired) void tellFired(one, now, this.#previousBids.get(bidKey(one.alert))?.at);
   }
 }

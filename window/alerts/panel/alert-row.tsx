@@ -15,7 +15,7 @@ import { deleteAlert } from "../delete.ts";
 import { useObstacle } from "../obstacle.ts";
 import { opensTeamCase, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";
-import { namedConditions } from "../texts.ts";
+import { namedConditions, unseenText } from "../texts.ts";
 import { noTeamText, teamAccountUnknownText, teamRequestText, teamWaitsText } from "../words.ts";
 import { type ListedAlert, watchedChart } from "./listing.ts";
 
@@ -54,6 +54,7 @@ export function AlertRow(row: AlertRowProps) {
   const { why, broken } = useObstacle(alert, inEa, row.lineGone);
   const onlySimulates = useOnlySimulates(account);
   const teamWaits = teamWaitsText(alert);
+  const unseen = unseenText(alert);
   // If it puts the team to work, only the user may switch it on: the team acts in the user's name.
   const armsTeam = notify.team !== undefined && state !== "active";
   const switchState = () => {
@@ -72,6 +73,7 @@ export function AlertRow(row: AlertRowProps) {
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}
+        {unseen && <p className="al-note warn">{unseen}</p>}
         <Remark alert={alert} />
         {opensTeamCase(alert) && <p className="al-note">{asShown(teamRequestText(alert))}</p>}
         {teamWaits && <p className="al-note warn">{teamWaits}</p>}

@@ -20,13 +20,20 @@ const conditionRecord = ({ op, price, price2, source }: AlertCondition) => ({
   indicator: source && { type: source.type, plot: source.plot, inputs: source.inputs },
 });
 
-/** What the window's own list says of an active alert that can't fire, for an AI. */
+function unseenFact({ unseen }: PriceAlert): string | undefined {
+  if (!unseen) return undefined;
+  const [from, to] = [isoOrNull(unseen.from), isoOrNull(unseen.to)];
+  return `watched again, but not between ${from} and ${to}: only the last ${unseen.bars} bars were checked afterwards, so it may have missed what it waits for`;
+}
+
+/** What the window's own list says of an active alert that can't fire, or may have missed it, for an AI. */
 function notWatched(alert: PriceAlert): string | undefined {
   if (alert.state !== "active") return undefined;
   const why = whyUnwatched(alert);
   if (why) return UNWATCHED[why];
   const unknown = alertConditions(alert).find(namesUnknownStudy)?.source;
-  return scriptTroubleOf(alert)?.ai ?? (unknown && `this program doesn't know its indicator ${unknown.name}`);
+  const trouble = scriptTroubleOf(alert)?.ai;
+  return trouble ?? (unknown ? `this program doesn't know its indicator ${unknown.name}` : unseenFact(alert));
 }
 
 /** As of what an AI has written elsewhere: the next one must not take it for the user's own rule. */
