@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 
 import { balanceAfter } from "../core/analysis/deals.ts";
 import { unitsPerUsd } from "../core/broker/usd-rates.ts";
 import { begin } from "../core/call/call.ts";
+import { toUser } from "../shared/refusals/refusals.ts";
 import type { Fault } from "../sim/terminal/faults.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -211,6 +212,10 @@ describe("how much may I risk", () => {
     expect(await core.call("calc_lot_size", { ...ask, sl_distance: 3.333, risk_usd: loss_at_stop_usd })).toMatchObject({
       lots: 0.07,
     });
+    // Their user reads it in euros, as the loss of a lot, and in the dollars that they have typed.
+    const { loss_per_min_lot_usd, why } = await core.call("calc_lot_size", { ...ask, risk_usd: 1 });
+    expect(loss_per_min_lot_usd).toBe(10);
+    expect(why?.map(toUser)).toEqual([expect.stringMatching(/lot terkecil 0,01 pun rugi \d,\d\d EUR \(10 USD\)\.$/)]);
   });
 
   test.each([

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
 import { asProgram } from "../call/call.ts";
 import { lookForBlockedTrading } from "./blocked-trading.ts";
+import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
 test("each time that MT5 blocks trading for longer, its user hears once what doesn't work meanwhile", async () => {
@@ -34,3 +35,16 @@ test("each time that MT5 blocks trading for longer, its user hears once what doe
   expect(told()).toHaveLength(2);
   await core.stop();
 });
+
+test.each([true, false])(
+  "an order that MT5 would send nowhere doesn't pass for a good one, in simulation: %s",
+  async (dryRun) => {
+    const { guard, paper } = paperGuard({}, { dryRun });
+    Object.assign(paper.limits, { blocked_by: "Algo Trading is switched off in the terminal toolbar" });
+    const blocked = expect.objectContaining({ code: "trading_blocked_now" });
+    const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 1990 } as const;
+    const { why, confirm_token } = await guard.previewOpen(order);
+    expect(why).toContainEqual(blocked);
+    if (dryRun) expect((await guard.confirm(confirm_token)).result.why).toEqual([blocked]);
+  },
+);

@@ -4,6 +4,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
 import { orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
+import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
@@ -14,6 +15,12 @@ import { fixed } from "./volume.ts";
 /** On a netting account a new order would change the open position, and take its stop and target away. */
 export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
   (await broker.isNetting()) ? [because("netting_account")] : [];
+
+/** What the expert's validation doesn't tell: it passes also while MT5 lets the expert send nothing. */
+export async function blockedWarnings({ broker }: TradeGuard): Promise<Reason[]> {
+  const why = await broker.getTradeLimits().then(blocksOf, () => []);
+  return why.length > 0 ? [because("trading_blocked_now", { why })] : [];
+}
 
 /** Two positions of one symbol, whichever it is, are only found on a hedging account: there nothing joins. */
 export function mayJoin(symbol: string, open: readonly Position[]): boolean {

@@ -25,6 +25,7 @@ import { previewGrid } from "./bundles/grid.ts";
 import { type GridAction, listGrids, previewGridAction } from "./bundles/grid-groups.ts";
 import type { GridRequest } from "./bundles/grid-legs.ts";
 import { confirmBundle } from "./bundles/send-bundle.ts";
+import { blockedWarnings } from "./checks.ts";
 import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } from "./conditional.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { corrects } from "./corrected.ts";
@@ -357,6 +358,7 @@ export class TradeGuard {
           const answer = await this.#send(preview, checked, clicked, shown);
           ({ fate } = answer);
           addWarnings(answer.result, await changeRests(this, preview));
+          if (answer.mode === "DRY_RUN") addWarnings(answer.result, await blockedWarnings(this));
           return answer;
         } catch (error) {
           fate = fateOf(error);

@@ -453,6 +453,12 @@ export const CONFIRMING_REASONS = {
     en: ({ why, stops, targets, orders }, say) =>
       `MT5 blocks trading on this account: ${why.map(say).join(" ")} What doesn't work until that is solved: ${listed([stops, targets, orders], ["automatic stops", "grid targets", "conditional orders"])}.`,
   }),
+  /** Whatever was asked for: the expert validates an order also while it may send none. */
+  trading_blocked_now: wording<{ why: readonly Reason[] }>({
+    ai: "MT5 does not let the EA trade on this account now, so nothing can be sent, changed or closed from here: {why}. Tell the user",
+    id: "MT5 memblokir trading di akun ini, jadi dari sini tidak ada yang bisa dikirim, diubah, atau ditutup: {why}",
+    en: "MT5 blocks trading on this account, so nothing can be sent, changed or closed from here: {why}",
+  }),
   auto_stop_waits: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
     ai: "WARNING: the EA has lost the automatic stop rule (break-even or trailing stop) of {tickets}, and refuses to take it back: {why}. The stop loss stays where it is meanwhile. The app sets the rule again as soon as the EA takes it. Tell the user at once",
     id: ({ tickets, why }, say) =>

@@ -1,4 +1,4 @@
-import { wording } from "./wording.ts";
+import { money, number, wording } from "./wording.ts";
 
 /** A day whose percentage would mean nothing, since next to nothing was on the account. */
 export interface LowCapitalDay {
@@ -6,6 +6,9 @@ export interface LowCapitalDay {
   profit: number;
   capital: number;
 }
+
+const inBoth = ({ loss, own, currency }: { loss: number; own: number; currency: string }): string =>
+  currency.toUpperCase() === "USD" ? `${money(loss)} USD` : `${money(own)} ${currency} (${money(loss)} USD)`;
 
 /** What has to be told beside figures, and refuses nothing. */
 export const FIGURE_REASONS = {
@@ -52,10 +55,13 @@ export const FIGURE_REASONS = {
     id: "Tidak ada deal.",
     en: "There are no deals.",
   }),
-  minimum_lot_risks_more: wording<{ least: number; loss: number }>({
+  /** `own`: the loss in the account's currency, in which a lot's loss is told; the risk is typed in USD. */
+  minimum_lot_risks_more: wording<{ least: number; loss: number; own: number; currency: string }>({
     ai: "The risk is too small for this stop: even the minimum lot {least} loses {loss} USD.",
-    id: "Risiko terlalu kecil untuk stop ini: lot terkecil {least} pun rugi {loss} USD.",
-    en: "The risk is too small for this stop: even the smallest lot, {least}, loses {loss} USD.",
+    id: (facts) =>
+      `Risiko terlalu kecil untuk stop ini: lot terkecil ${number(facts.least)} pun rugi ${inBoth(facts)}.`,
+    en: (facts) =>
+      `The risk is too small for this stop: even the smallest lot, ${number(facts.least)}, loses ${inBoth(facts)}.`,
   }),
   stop_price_unused: wording<{ given: number; stop: number }>({
     ai: "Sized for a stop at {stop}, by sl_distance. With the stop at {given} this lot loses another amount.",

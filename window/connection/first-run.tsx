@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
+import { useTradingBlock } from "../account/terminal-block.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useWindowEvent } from "../base/state/events.ts";
@@ -91,6 +92,7 @@ function ChatStep({ hasKey, onOpenChat }: { hasKey: boolean | undefined; onOpenC
 export function FirstRunDialog({ onClose }: { onClose(): void }) {
   const { status, connected, chatOpen, toggleChat } = useApp();
   const hasKey = useKeyPresent();
+  const block = useTradingBlock(undefined, connected);
   // The chat can't be used behind a dialog, so this one steps aside until the key is stored or the chat is closed.
   const [aside, setAside] = useState(false);
   if (aside && (hasKey || !chatOpen)) setAside(false);
@@ -126,7 +128,7 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
     >
       <p className="muted">{t("Sekali saja. Status tiap langkah berubah sendiri saat sudah beres.")}</p>
       <ol className="first-run-steps">
-        <Step done={connected} title={t("Pasang EA ZUV di MetaTrader 5")}>
+        <Step done={connected && !block} title={t("Pasang EA ZUV di MetaTrader 5")}>
           <p>
             {t("Buka folder EA, salin")} <b>ZUV.ex5</b>{" "}
             {t("ke MT5: menu File, Open Data Folder, lalu folder MQL5, Experts.")}
@@ -136,8 +138,10 @@ export function FirstRunDialog({ onClose }: { onClose(): void }) {
           <WebRequestGuide />
           <p>
             {t("Di Navigator MT5, klik kanan Expert Advisors dan pilih Refresh, supaya ZUV muncul.")}{" "}
-            {t("Terakhir, tarik EA ZUV dari Navigator ke chart mana saja.")}
+            {t("Terakhir, tarik EA ZUV dari Navigator ke chart mana saja.")}{" "}
+            {t("Nyalakan tombol Algo Trading di toolbar MT5.")}
           </p>
+          {block && <ErrorText>{block}</ErrorText>}
         </Step>
         <Step done={connected} title={t("EA terhubung")}>
           <p aria-live="polite">{state}</p>

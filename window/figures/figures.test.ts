@@ -35,6 +35,7 @@ test("losses hang from the zero line, and periods are named back from the newest
   expect(new Set(bars.map(({ top }) => top))).toEqual(new Set([grid[1].y]));
   expect(bars.flatMap(({ named }, i) => (named ? [i] : []))).toEqual([3, 7, 11]);
   expect(bars.flatMap(({ extreme }, i) => (extreme ? [i] : []))).toEqual([0]);
+  expect(labels(barsLayout([-0.6], 300).grid)).toEqual(["−1", "0", "0,1"]);
 });
 
 test("nothing written at the first bars is cut off on paper", () => {

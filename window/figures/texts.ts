@@ -13,7 +13,9 @@ export function compactAmount(value: number, step = 100_000): string {
   if (size >= 1_000_000) {
     return t("{n} jt", { n: formatNumber(value / 1_000_000, Math.max(0, 6 - Math.floor(Math.log10(step)))) });
   }
-  return size >= 10_000 ? t("{n} rb", { n: formatNumber(value / 1000, 0) }) : formatNumber(value, 0);
+  if (size >= 10_000) return t("{n} rb", { n: formatNumber(value / 1000, 0) });
+  // Rounded to a whole unit, it would read as another zero line.
+  return formatNumber(value, size > 0 && size < 1 ? 1 : 0);
 }
 
 /** With as few digits as still tell apart two lines that lie `step` apart. */

@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { useTradingBlock } from "../account/terminal-block.tsx";
 import { formatNumber } from "../base/format.ts";
 import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
@@ -41,6 +42,7 @@ export function SlipDetails({
   const { legs, grid_action, bulk_action, overtaken = [], passed } = preview;
   const undone = undoneMoves(preview, before).filter(({ name }) => !overtaken.some((one) => one.name === name));
   const told = slipRemarks(preview, hasResult);
+  const block = useTradingBlock(account, !hasResult && left === 0);
   const moveFacts = ({ name, from, to }: (typeof overtaken)[number]) => ({
     what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
     change: levelChangeText({ from, to }, units.digits),
@@ -53,6 +55,11 @@ export function SlipDetails({
         <SlipRows rows={grid_action || bulk_action ? bulkFigures(preview, units) : orderFigures(preview, units)} />
       )}
       <div className="slip-cautions">
+        {block && (
+          <p className="slip-caution" role="status">
+            {block}
+          </p>
+        )}
         {bulk_action === "clear_sl" && (
           <p className="slip-caution">{t("Tanpa SL, rugi posisi dan order ini tidak terbatas.")}</p>
         )}

@@ -43,6 +43,8 @@ export function slipRemarks(
     (reason) =>
       // How many orders of the grid wait by now, `SlipGridRest` tells.
       !isFor([reason], "grid_orders_stay") &&
+      // Nor whether MT5 still blocks trading: `SlipDetails` does.
+      !isFor([reason], "trading_blocked_now") &&
       !isJustSent(reason, also_sent) &&
       // What came of earlier orders would be read as what came of this one.
       !(hasResult && isFor([reason], ...OF_EARLIER)),

@@ -13,6 +13,7 @@ import type { AutoRule } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "../bundles/group-grids.ts";
 import {
+  blockedWarnings,
   deviationLeft,
   entriesLimit,
   entriesProblems,
@@ -173,6 +174,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const closedBefore = isRead ? await justClosed(guard, request) : [];
   const absent = unsure && guard.unsure.absentLike(request);
   const warnings = [
+    ...(await blockedWarnings(guard)),
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),

@@ -82,7 +82,8 @@ export const lotSizeTools = [
       }
       notes.push(...insideSpreadWarnings(info, [{ from: entry, sl: entry - distance }]));
       if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
-      if (wanted === 0) notes.push(because("minimum_lot_risks_more", { least, loss: usd(least) }));
+      if (wanted === 0)
+        notes.push(because("minimum_lot_risks_more", { least, loss: usd(least), own: lossPerLot * least, currency }));
       if (allowed === 0) notes.push(because("lot_limit_below_least", { most, least }));
       else if (lots < wanted) notes.push(because("lot_cut_to_limit", { wanted, most }));
       // The user's own form shows the loss beside what they have typed.
