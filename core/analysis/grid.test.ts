@@ -58,7 +58,7 @@ test("a break-even is told to be none where positions close at their own targets
   expect(warningsOf(2006)).toEqual([because("positions_without_stop", { open: 2, all: 2 })]);
 });
 
-test("an order that fills on the way to a price counts up to there, or to its own stop", () => {
+test("an order that fills on the way to a price counts up to there, or to its own stop, and pays its spread", () => {
   const orders = [
     order("BUY_LIMIT", 0.1, 1990),
     { ...order("BUY_LIMIT", 0.1, 1985), sl: 1984 },
@@ -66,7 +66,9 @@ test("an order that fills on the way to a price counts up to there, or to its ow
     order("BUY_LIMIT", 0.1, 1970),
     order("BUY_STOP", 0.1, 1999),
   ];
-  expect(filledOnTheWay(orders, 1980, gold(), ACCOUNT)).toEqual({ orders: 3, lots: 0.3, result: -10 });
+  for (const netLots of [0, -1]) {
+    expect(filledOnTheWay(orders, 1980, gold(), ACCOUNT, netLots)).toEqual({ orders: 3, lots: 0.3, result: -15 });
+  }
 });
 
 test("a conditional order is none of the pending ones, and nobody is safe while it waits", () => {

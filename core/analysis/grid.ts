@@ -116,21 +116,27 @@ function breakevenWarnings(
   return [because("breakeven_after_closes", { price, closed, result, currency })];
 }
 
-/** What the orders bring that the price fills on its way to the target; one may meet its own stop or target there, too. */
+/**
+ * What the orders bring that the price fills on its way to the target; one may meet its own stop or target there, too.
+ * `netLots`: of what is open already, which tells whether the target is one of the bid or of the ask.
+ */
 export function filledOnTheWay(
   orders: readonly StressOrder[],
   target: number,
   info: SymbolInfo,
   { currency }: Pick<AccountInfo, "currency">,
+  netLots: number,
 ) {
+  const move = target - referencePrice(info, netLots);
   const filled = orders.filter(
     (order) => order.symbol === info.symbol && fills(order, target) && !fills(order, info.bid),
   );
   const result = sum(filled, ({ type, volume, price_open, sl, tp }) => {
     const direction = directionOf(orderSide(type));
-    const level = (target - price_open) * direction > 0 ? tp : sl;
-    const isClosed = level > 0 && (level - price_open) * (level - target) <= 0;
-    const end = isClosed ? level : target;
+    const there = (direction > 0 ? info.bid : info.ask) + move;
+    const level = (there - price_open) * direction > 0 ? tp : sl;
+    const isClosed = level > 0 && (level - price_open) * (level - there) <= 0;
+    const end = isClosed ? level : there;
     return direction * (end - price_open) * moneyPerPriceAt(end, info, currency, volume);
   });
   return { orders: filled.length, lots: lotsOf(filled), result };

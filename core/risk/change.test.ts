@@ -214,6 +214,24 @@ test("an AI doesn't take the stop off a position that its user opened, nor widen
   });
 });
 
+test("an order that joins a grid by its comment counts against the limit together with it", async () => {
+  const { guard, paper } = limited();
+  const comment = "ZUV grid 1";
+  const first = paper.wait({ price_open: 1990, sl: 1985, comment });
+  const order = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 1989, volume: 0.01, sl: 1986, comment } as const;
+  const [one, other] = [await guard.previewOpen(order), await guard.previewOpen({ ...order, price: 1988.5 })];
+  await guard.confirm(one.confirm_token);
+  const refusal = (loss: number) => `would then lose ${loss} USD if every order hits its stop; the limit is 10 USD`;
+  await expect(guard.confirm(other.confirm_token)).rejects.toThrow(refusal(10.5));
+  await expect(guard.previewOpen({ ...order, price: 1989.1 })).rejects.toThrow(refusal(11.1));
+  // Each of its orders would fit.
+  const targets = { ...order, price: 1987.2, volume: 0.02, tps: [2010, 2020] };
+  await expect(guard.bracket(targets)).rejects.toThrow(refusal(10.4));
+  await guard.previewOpen({ ...order, price: 1989.1, comment: undefined });
+  first.sl = 0;
+  await expect(guard.previewOpen({ ...order, sl: 1988 })).rejects.toThrow("a stop loss on every order is required");
+});
+
 test.each([
   ["a position", "", "closed at a loss"],
   ["a grid", "ZUV grid 1", "a grid counts as one trade"],

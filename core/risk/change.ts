@@ -9,7 +9,7 @@ import { directionOf, orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import { sound } from "../bridge/figures.ts";
-import type { Deal, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
+import type { Deal, OpenRequest, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { isOfLine } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
@@ -130,7 +130,7 @@ interface Whole {
   /** Also those of its parts that are closed. */
   dealsOf(deals: readonly Deal[]): readonly Deal[];
   /** The refusal for the limit on all of them together. */
-  code: "grid_risk_at_new_stop" | "targets_risk_after_change" | "risk_at_new_stop";
+  code: "grid_risk_at_new_stop" | "grid_risk_with_order" | "targets_risk_after_change" | "risk_at_new_stop";
 }
 
 const dealsWith = (tickets: readonly number[]) => (deals: readonly Deal[]) =>
@@ -165,14 +165,19 @@ const stopDistance = (side: Side, { price_open, sl }: Entry) =>
 
 /** The orders of one trade may each pass alone. `changed` tells what an order of it has after the change. */
 async function wholeProblems(guard: TradeGuard, whole: Whole, changed: (member: Entry) => Entry): Promise<Reason[]> {
-  const { side, members, code } = whole;
-  const limit = "max_risk_per_trade_usd";
-  const most = guard.limits[limit];
-  if (most === null) return [];
+  const { side, members } = whole;
   const distanceTo = (levelsOf: (member: Entry) => Entry) =>
     sum(members, (member) => stopDistance(side, levelsOf(member)) * member.volume);
   // It lowers the risk, also where one of them had no stop before.
   if (!(distanceTo(changed) > distanceTo((member) => member) + NOISE)) return [];
+  return lossProblems(guard, whole, changed);
+}
+
+async function lossProblems(guard: TradeGuard, whole: Whole, changed: (member: Entry) => Entry): Promise<Reason[]> {
+  const { code } = whole;
+  const limit = "max_risk_per_trade_usd";
+  const most = guard.limits[limit];
+  if (most === null) return [];
   const { loss, currency } = await lossAtStops(guard, whole, changed);
   const isTold = code === "risk_at_new_stop" && loss > most + NOISE;
   if (isTold) return [];
@@ -180,6 +185,24 @@ async function wholeProblems(guard: TradeGuard, whole: Whole, changed: (member: 
   if (!(loss + lost > most + NOISE)) return [];
   const used = lost > 0 ? [because("risk_lost_already", { lost: fixed(lost, 2) })] : [];
   return [because(code, { limit, loss: lossBeyond(most, loss), most }), ...used];
+}
+
+/** For a new order that its comment makes a part of one of these grids. That it lacks a stop itself is told of it alone. */
+export async function joinedRiskProblems(
+  guard: TradeGuard,
+  grids: readonly GridGroup[],
+  order: Pick<OpenRequest, "symbol" | "side" | "volume" | "sl"> & { comment?: string; entry: number },
+): Promise<Reason[]> {
+  const limit = "max_risk_per_trade_usd";
+  const most = guard.limits[limit];
+  const { symbol, side, comment, volume, entry, sl } = order;
+  const id = gridIdOf(comment);
+  const grid = grids.find((one) => one.grid_id === id && one.symbol === symbol && one.side === side);
+  if (most === null || !grid || !sl) return [];
+  const whole = wholeGrid(grid);
+  if (whole.members.some((member) => !member.sl)) return [because("grid_stop_loss_required", { limit, most })];
+  const members = [...whole.members, { kind: "order", ticket: 0, price_open: entry, volume, sl } as const];
+  return lossProblems(guard, { ...whole, members, code: "grid_risk_with_order" }, (member) => member);
 }
 
 /** For a stop that a whole grid gets, but for those that keep theirs. That a stop must stay is told for each of its orders. */

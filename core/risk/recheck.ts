@@ -12,7 +12,8 @@ import { byAi, lastingName, theCall } from "../call/call.ts";
 import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { endedOutside } from "./bundles/ended-outside.ts";
-import { memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
+import { groupGrids } from "./bundles/group-grids.ts";
+import { joinedRiskProblems, memberProblems, orderRiskProblems, positionRiskProblems } from "./change.ts";
 import {
   deviationLeft,
   entriesLimit,
@@ -83,6 +84,12 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest, previ
   const [info, account] = await Promise.all([broker.checked.getSymbolInfo(symbol), broker.checked.getAccount()]);
   const problems = spreadProblems(limits, info, true);
   if (request.type === "market") problems.push(...movedPriceProblems(limits, [request], info, account));
+  // The orders of a new grid are looked at as a whole. One that joins a grid may find more there than at its preview.
+  if (!guard.previews.wholeOf(preview)) {
+    const grids = groupGrids(entries.positions, entries.orders, guard.opts.magic);
+    const entry = entryPrice({ ...request, limit_price: request.stoplimit }, info);
+    problems.push(...(await joinedRiskProblems(guard, grids, { ...request, volume: unread ?? request.volume, entry })));
+  }
   if (limits.max_daily_loss_usd !== null) {
     const day = await dayResult(guard, account.server_time, entries);
     problems.push(...dailyLossProblems(limits, account.currency, day, true));

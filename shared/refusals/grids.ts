@@ -156,6 +156,11 @@ export const GRID_REASONS = {
     id: "Harga sudah bergerak: grid ini sekarang rugi {loss} USD kalau semua order kena stop loss; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",
     en: "The price has moved: this grid now loses {loss} USD if every order hits its stop loss; the limit is {most} USD per trade, and a grid counts as one trade.",
   }),
+  grid_risk_with_order: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "by its comment this order becomes part of a grid, which would then lose {loss} USD if every order hits its stop; the limit is {most} USD per trade, and a grid counts as one trade",
+    id: "Bersama order ini grid rugi {loss} USD kalau semua order kena stop loss; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",
+    en: "With this order the grid loses {loss} USD if every order hits its stop loss; the limit is {most} USD per trade, and a grid counts as one trade.",
+  }),
   grid_risk_at_new_stop: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
     ai: "with this stop loss the grid would lose {loss} USD if every order hits it; the limit is {most} USD per trade, and a grid counts as one trade",
     id: "Dengan stop loss ini grid rugi {loss} USD kalau semua order mengenainya; batasnya {most} USD per trade, dan satu grid dihitung satu trade.",

@@ -1,6 +1,6 @@
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Deed } from "../../shared/deed.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import type { BundleProgress } from "../../shared/orders.ts";
@@ -12,7 +12,15 @@ import { outcomeTitle, replyText } from "./outcome.tsx";
 import { bundleStepCount, type SlipPreview } from "./preview.ts";
 import { progressView } from "./progress.tsx";
 import { SlipSteps, stepLabel } from "./steps.tsx";
-import { leftWaitingText, openedBeside } from "./still-waiting.tsx";
+import { leftWaitingText, openedBeside, SlipStillWaiting } from "./still-waiting.tsx";
+
+vi.mock("../base/data/use-tool.ts", () => ({
+  useTool(_name: string, _args: object, _: number, enabled: boolean) {
+    const orders = [11, 12, 13].map((ticket) => ({ ticket, symbol: ticket === 13 ? "EURUSD" : "XAUUSD", comment: "" }));
+    const conditional_orders = [{ symbol: "XAUUSD" }, { symbol: "EURUSD" }];
+    return enabled ? { data: { orders, conditional_orders, armed: [] } } : {};
+  },
+}));
 
 const steps = [
   { step: "order 1", sent: true },
@@ -74,6 +82,16 @@ test("whoever cancels all pending orders reads what still waits", () => {
   const open = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
   const closes = { tickets: [11, 12], left_out_tickets: [10] };
   expect([open(10, 11, 12), open(10, 14)].map((now) => openedBeside(closes, now))).toEqual([0, 1]);
+});
+
+test.each([
+  ["close_all", /order pending 1, order bersyarat 1\. /],
+  ["cancel", /order pending 1, order bersyarat 1\. /],
+  ["modify", /^$/],
+])("whoever does %s with a grid reads what else may open positions on its symbol", (grid_action, text) => {
+  const preview = { about: { action: `grid_${grid_action}`, symbol: "XAUUSD" }, grid_action } as SlipPreview;
+  const props = { preview, cancels: ["order 11"], account: "A" };
+  expect(renderToStaticMarkup(createElement(SlipStillWaiting, props))).toMatch(text);
 });
 
 test("progress estimates the rest from the third step on, and keeps refused and unanswered apart", () => {

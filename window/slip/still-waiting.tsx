@@ -48,19 +48,28 @@ export function openedBeside(
   return positions.filter(({ ticket }) => !known.includes(ticket)).length;
 }
 
-/** Whoever cancels all pending orders, or closes all positions, is told of what can open positions all the same. */
+/**
+ * Whoever cancels all pending orders, or closes all positions, is told of what can open positions all the same. So is who ends
+ * a grid, of what waits on its symbol.
+ */
 export function SlipStillWaiting({ preview, cancels = [], account, isOver }: SlipStillWaitingProps) {
-  const { bulk_action, scope, of_all = false } = preview;
+  const { about, bulk_action, grid_action, scope, of_all = false } = preview;
   const positions = useTool("get_positions", { account }, 2000, of_all).data?.positions;
   const opened = of_all && positions ? openedBeside(preview, positions) : 0;
-  const isOfAll = (bulk_action === "cancel_pending" && !scope?.order_types) || of_all;
-  const pending = useTool("get_pending_orders", { account }, 2000, isOfAll).data;
-  const automations = useTool("list_automations", { account, kind: "task" }, 2000, isOfAll).data;
-  if (!isOfAll) return null;
-  const armed = automations?.armed.find((one) => one.account === account);
-  const orders = pending?.orders ?? [];
+  const endsGrid = grid_action !== undefined && grid_action !== "modify";
+  const isAsked = (bulk_action === "cancel_pending" && !scope?.order_types) || of_all || endsGrid;
+  const pending = useTool("get_pending_orders", { account }, 2000, isAsked).data;
+  const kind = endsGrid ? "conditional" : "task";
+  const automations = useTool("list_automations", { account, kind }, 2000, isAsked).data;
+  if (!isAsked) return null;
+  const isMeant = ({ symbol }: { symbol: string }) => !endsGrid || symbol === about.symbol;
+  const armed = endsGrid
+    ? { conditional_orders: automations?.conditional_orders.filter(isMeant).length }
+    : automations?.armed.find((one) => one.account === account);
+  const orders = pending?.orders.filter(isMeant) ?? [];
   const left = isOver ? orders : withoutEnded(preview, orders);
-  const waiting = leftWaitingText(cancels, left, armed, account ? alertsForTeam(account) : 0);
+  const alerts = account && !endsGrid ? alertsForTeam(account) : 0;
+  const waiting = leftWaitingText(cancels, left, armed, alerts);
   const text = joined(" ", opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }), waiting);
   return (
     text && (

@@ -12,6 +12,7 @@ import { asProgram, theCall } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "../bundles/group-grids.ts";
+import { joinedRiskProblems } from "../change.ts";
 import {
   blockedWarnings,
   deviationLeft,
@@ -138,7 +139,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
         ]
       : []),
     ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
-    ...(ofGrid ? [] : joiningProblems(grids, order, symbol)),
+    ...joiningProblems(grids, order, symbol),
+    ...(await joinedRiskProblems(guard, grids, { ...order, symbol, volume: order.unread ?? volume, entry })),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),
     ...when.problems,
   ];

@@ -34,7 +34,8 @@ export const openPositionTools = [
       const { positions, orders } = await onTheWay(rt, info, held);
       const waiting = [...held.orders, ...conditionalOrders(rt)];
       const grid = analyzeGrid(symbol, positions, waiting, info, account, target_price);
-      const filled = target_price === undefined ? undefined : filledOnTheWay(orders, target_price, info, account);
+      const filled =
+        target_price === undefined ? undefined : filledOnTheWay(orders, target_price, info, account, grid.net_lots);
       return {
         account: key,
         ...grid,
