@@ -277,6 +277,12 @@ test.each([
   ["an equal reversal closes", [DEPOSIT, BOUGHT, trade(1, "SELL", "INOUT", 1, 110)], [], [0, 0, 0, 0]],
   ["an older position stands as today", [DEPOSIT, trade(2, "SELL", "OUT", 1, 90)], [OLDER], [0, 0, -200, -100]],
   [
+    "a position whose broker has given it another ticket counts once",
+    [DEPOSIT, BOUGHT],
+    [position("BUY", 1, 100, { ticket: 9, time: at(0) })],
+    [0, 0, -200, -100],
+  ],
+  [
     "a carried balance was always there",
     [BOUGHT, deal(at(3), "CORRECTION", { profit: 1000, comment: "archive" })],
     [],

@@ -107,11 +107,19 @@ export function* equitySteps(
 ): Steps<EquityEstimate & SinceEstimate> {
   const events = withCarriedFirst(deals);
   yield;
-  const known = new Set(deals.filter((deal) => isTrade(deal) && deal.entry === "IN").map((deal) => deal.position_id));
+  // A broker may give a position another ticket, but its deals keep the first one. It began with one of them all the same.
+  const beginningOf = ({ symbol, type, time }: Deal | Position) => `${symbol} ${type} ${time}`;
+  const known = new Set(
+    deals
+      .filter((deal) => isTrade(deal) && deal.entry === "IN")
+      .flatMap((deal) => [deal.position_id, beginningOf(deal)]),
+  );
   yield;
-  // A reversal gives a position a new ticket, but its deals keep the old one. It is the only position of its symbol.
+  // So does a reversal, which begins no other. It leaves the only position of its symbol.
   const reversed = new Set(deals.filter(({ entry }) => entry === "INOUT").map(({ symbol }) => symbol));
-  const older = positions.filter(({ ticket, symbol }) => !known.has(ticket) && !reversed.has(symbol));
+  const older = positions.filter(
+    (position) => !known.has(position.ticket) && !known.has(beginningOf(position)) && !reversed.has(position.symbol),
+  );
   const start = Math.min(...[...events.slice(0, 1), ...older].map(({ time }) => time)) - barSeconds;
   const bars = [...candles]
     .flatMap(([symbol, list]) => list.filter(({ time }) => time > start).map((candle) => ({ symbol, candle })))

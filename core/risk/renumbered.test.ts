@@ -215,5 +215,30 @@ test("where a renumbered position can't be told for sure, its user hears that it
   await expect.poll(rules).toHaveLength(1);
   // The broker has opened it again at a price with the swap.
   terminal.account.renumber(tickets[0]).price_open = 2000.12;
-  await expect.poll(news, { timeout: 10_000 }).toEqual([{ code: "auto_stop_lost", facts: { tickets } }]);
+  await expect.poll(news, { timeout: 10_000 }).toEqual([{ code: "auto_stop_unmatched", facts: { tickets } }]);
+});
+
+test.each([
+  ["stays with the one of several like it that has its target", [2050, 2060, 2070], [], true],
+  ["isn't set again where nothing tells for sure which one had it", [0, 0, 0], [1991, 1992], false],
+])("after a night with other tickets, an automatic stop %s", async (_, targets, stopsSince, isKept) => {
+  const { terminal, confirm, rules, rt, news, whileClosed } = await start([]);
+  const { account } = terminal;
+  const leg = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990 } as const;
+  const time = terminal.market.clock.server() - 60;
+  const tickets = targets.map((tp) => terminal.open({ ...leg, tp, time }).ticket);
+  await confirm("preview_auto_stop", { ticket: tickets[2], trail: 5, be_trigger: 4 });
+  await expect.poll(() => rt().audit.owed.listed(rt().active!), { timeout: 10_000 }).toHaveLength(3);
+  let now: number[] = [];
+  await whileClosed(() => {
+    now = tickets.map((ticket) => account.renumber(ticket).ticket);
+    stopsSince.forEach((sl, i) => {
+      account.positions.get(now[i])!.sl = sl;
+    });
+    terminal.step();
+  });
+  const code = isKept ? "positions_renumbered" : "auto_stop_unmatched";
+  const facts = isKept ? expect.anything() : { tickets: [tickets[2]] };
+  await expect.poll(news, { timeout: 10_000 }).toEqual([{ code, facts }]);
+  await expect.poll(rules, { timeout: 10_000 }).toEqual(isKept ? [[now[2], 4]] : []);
 });

@@ -6,6 +6,7 @@ import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, EaEvent, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
+import type { Level } from "../broker/levels-seen.ts";
 import { withTickets } from "../broker/renumbered-positions.ts";
 import { Turns } from "../desks/turns.ts";
 import type { AuditLog } from "../store/audit.ts";
@@ -15,6 +16,8 @@ import type { TradeGuard } from "./guard.ts";
 const DAY_S = 86_400;
 /** So long after it was opened, a terminal surely lists a position with its deal, and all that was opened with it. */
 const LISTED_S = 30;
+
+type Levels = Partial<Record<Level, number>>;
 
 interface Listed {
   position: Position;
@@ -26,6 +29,14 @@ interface Renumbered extends RenumberedPosition {
   /** The later ticket that it had before, if any. */
   last?: number;
   symbol: string;
+}
+
+/** A position under a ticket that nobody knows. */
+interface Strange {
+  position: Position;
+  isOld: boolean;
+  /** The first tickets of those whose deals have left one like it. */
+  alike: readonly number[];
 }
 
 const turns = new Turns<TradeGuard>();
@@ -47,17 +58,23 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     const note = (position: Position) => seen.set(position.ticket, { position, at: new Date().toISOString() });
     const strange = positions.filter(({ ticket }) => !seen.has(ticket));
     for (const position of positions) if (!strange.includes(position)) note(position);
-    if (strange.length === 0) return false;
+    if (strange.length === 0) {
+      // They may get another ticket while the program is closed.
+      if (positions.length > 0) guard.audit.owed.keepListed(key, positions);
+      return false;
+    }
 
     const { server_time, broker_connected } = await broker.getAccount();
     if (broker_connected === false) return false;
     const { audit, opts } = guard;
     const listed = new Set(positions.map(({ ticket }) => ticket));
-    const unheld = audit.rules.of(key).filter(({ action, id }) => action === "auto" && !listed.has(id));
+    const unheld = audit.rules.of(key).flatMap((rule) => (rule.action === "auto" && !listed.has(rule.id) ? rule : []));
     const before = audit.owed.renumbered(key);
+    const listedBefore = new Map(audit.owed.listed(key).map((one) => [one.ticket, one]));
     // Whoever was to see to a position has seen it listed.
     const wasListed = new Set([
       ...seen.keys(),
+      ...listedBefore.keys(),
       ...unheld.map(({ id }) => id),
       ...before.map(({ first }) => first),
       ...audit.owed.missingLevels(key).map(({ ticket }) => ticket),
@@ -73,44 +90,47 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       const { time = Number.POSITIVE_INFINITY } = byTicket.get(id) ?? {};
       return opened.get(id)!.filter((deal) => deal.time < time);
     };
-    const taken = new Set<number>();
+    // Of those that are known already under the ticket that they have now.
+    const taken = new Set(before.flatMap(({ first, now }) => (listed.has(now) ? first : [])));
 
     const matched: Omit<Renumbered, "apart">[] = [];
+    const unmatched: Strange[] = [];
     for (const position of strange) {
-      const { ticket: now, symbol, tp, time } = position;
+      const { ticket: now, symbol, time } = position;
       const noted = before.find((one) => one.now === now);
       if (noted && !noted.apart) {
         // The broker has just listed what still waited of its order.
-        taken.add(noted.first);
         matched.push({ first: noted.first, now, symbol });
-        continue;
+      } else if (noted || opened.has(now) || audit.askedWith(key, [now]).size > 0) note(position);
+      else {
+        const isOld = server_time - time >= LISTED_S;
+        const alike = [...opened.keys()].filter(
+          (id) => !taken.has(id) && (isOld || wasListed.has(id)) && haveLeft(dealsBefore(id), position),
+        );
+        unmatched.push({ position, isOld, alike });
       }
-      if (noted || opened.has(now) || audit.askedWith(key, [now]).size > 0) {
-        note(position);
-        continue;
-      }
-      const isOld = server_time - time >= LISTED_S;
-      const alike = [...opened.keys()].filter(
-        (id) => !taken.has(id) && (isOld || wasListed.has(id)) && haveLeft(dealsBefore(id), position),
-      );
-      // Those of one entry may differ in their target alone, which no rule moves.
-      const hasTarget = (id: number) => {
-        const last = seen.get(id)?.position ?? audit.askedWith(key, [id]).get(id);
-        return last !== undefined && Math.abs((last.tp ?? 0) - tp) <= NOISE;
-      };
-      const ticket = alike.length > 1 ? alike.find(hasTarget) : alike[0];
-      if (ticket !== undefined) {
-        taken.add(ticket);
-        const last = before.find((one) => one.first === ticket && !listed.has(one.now))?.now;
-        matched.push({ first: ticket, now, last, symbol });
-      } else if (isOld) {
-        note(position);
-        // It may be that of a rule which has lost its position.
-        const firstOf = (id: number) => before.find((one) => one.now === id)?.first ?? id;
-        const tickets = unheld.flatMap(({ id }) => (isLikely(opened.get(firstOf(id)), position) ? id : []));
-        const why = [because("auto_stop_lost", { tickets })];
-        if (tickets.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
-      }
+    }
+    const asked = audit.askedWith(
+      key,
+      unmatched.flatMap(({ alike }) => alike),
+    );
+    const firsts = matchByLevels(unmatched, (id) => seen.get(id)?.position ?? listedBefore.get(id) ?? asked.get(id));
+    for (const [{ ticket: now, symbol }, first] of firsts) {
+      const last = before.find((one) => one.first === first && !listed.has(one.now))?.now;
+      matched.push({ first, now, last, symbol });
+    }
+    const isFound = new Set(firsts.values());
+    const unknown = unmatched.flatMap(({ position, isOld }) => (isOld && !firsts.has(position) ? position : []));
+    for (const position of unknown) note(position);
+    for (const [symbol, those] of groupBy(unknown, (one) => one.symbol)) {
+      // One of them may be that of a rule which has lost its position. Of what was over before the start its user has heard.
+      const lost = unheld.filter((rule) => {
+        const first = before.find(({ now }) => now === rule.id)?.first ?? rule.id;
+        const isNews = seen.has(rule.id) || !rule.idle;
+        return isNews && !isFound.has(first) && those.some((one) => isLikely(opened.get(first), one));
+      });
+      const why = [because("auto_stop_unmatched", { tickets: lost.map(({ id }) => id) })];
+      if (lost.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
     }
     if (matched.length === 0) return false;
     const waiting = new Set((await broker.getPendingOrders()).map(({ ticket }) => ticket));
@@ -138,6 +158,34 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     }
     return hasStops;
   });
+}
+
+/**
+ * Finds which of these positions is which, as far as that is certain. Those of one entry may differ in their levels alone: in
+ * the target rather than in the stop, which a rule moves on. Where they don't differ at all, each may be any of them.
+ */
+function matchByLevels(
+  unmatched: readonly Strange[],
+  lastLevels: (first: number) => Levels | undefined,
+): Map<Position, number> {
+  const found = new Map<Position, number>();
+  const taken = new Set<number>();
+  const isAlike = (one: Levels | undefined, other: Levels, levels: readonly Level[]) =>
+    levels.every((level) => one && Math.abs((one[level] ?? 0) - (other[level] ?? 0)) <= NOISE);
+  for (const levels of [["sl", "tp"], ["tp"], []] as const) {
+    const fitting = ({ position, alike }: Strange) =>
+      found.has(position) ? [] : alike.filter((id) => !taken.has(id) && isAlike(lastLevels(id), position, levels));
+    for (const one of unmatched) {
+      const firsts = fitting(one);
+      const rivals = unmatched.filter((other) => fitting(other).some((id) => firsts.includes(id)));
+      const isCertain =
+        firsts.length <= rivals.length && rivals.every(({ position }) => isAlike(position, one.position, ["sl", "tp"]));
+      if (firsts.length === 0 || !isCertain) continue;
+      found.set(one.position, firsts[0]);
+      taken.add(firsts[0]);
+    }
+  }
+  return found;
 }
 
 /** Whether the position has, or had, this ticket. */

@@ -1,4 +1,4 @@
-import type { OpenRequest, TradeReply } from "../bridge/records.ts";
+import type { OpenRequest, Position, TradeReply } from "../bridge/records.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import type { MissingLevels } from "../risk/missing-levels.ts";
 import type { AuditRecord } from "./audit.ts";
@@ -24,6 +24,8 @@ export interface RenumberedPosition {
   /** 1 where the first one is that of what still waited of its order: the program knows the position by the other one then. */
   apart: 0 | 1;
 }
+
+export type ListedPosition = Pick<Position, "ticket" | "sl" | "tp">;
 
 /** What the program is still to see to on positions and grids. */
 export class Owed {
@@ -66,6 +68,8 @@ export class Owed {
       PRIMARY KEY (account, first)
     )`);
     addColumns(db, "renumbered_positions", { apart: "INTEGER NOT NULL DEFAULT 0" });
+    // The open positions of each account with their levels, as they were listed last.
+    db.exec("CREATE TABLE IF NOT EXISTS listed_positions (account TEXT PRIMARY KEY, positions TEXT NOT NULL)");
   }
 
   noteOpened(account: string, { action, request, detail }: AuditRecord): void {
@@ -142,6 +146,23 @@ export class Owed {
   keepRenumbered(account: string, { first, now, apart }: RenumberedPosition): void {
     const text = "INSERT OR REPLACE INTO renumbered_positions (account, first, now, apart) VALUES (?, ?, ?, ?)";
     sql(this.#db, text).run(account, first, now, apart);
+  }
+
+  /** What was open when the account was looked at last. */
+  listed(account: string): ListedPosition[] {
+    return JSON.parse(this.#listed(account) ?? "[]");
+  }
+
+  keepListed(account: string, positions: readonly ListedPosition[]): void {
+    const text = JSON.stringify(positions.map(({ ticket, sl, tp }) => ({ ticket, sl, tp })));
+    // They are looked at each second, and seldom change.
+    if (text === this.#listed(account)) return;
+    sql(this.#db, "INSERT OR REPLACE INTO listed_positions (account, positions) VALUES (?, ?)").run(account, text);
+  }
+
+  #listed(account: string): string | undefined {
+    const text = "SELECT positions FROM listed_positions WHERE account = ?";
+    return sql<{ positions: string }>(this.#db, text).get(account)?.positions;
   }
 
   /** The grids of which nothing may stay, and since when. */

@@ -429,6 +429,13 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
   }),
+  auto_stop_unmatched: wording<{ tickets: readonly number[] }>({
+    ai: "WARNING: the broker has given open positions another ticket, and the app can't tell for certain which of them were {tickets}. Their automatic stop rule (break-even or trailing stop) is not set again: the stop loss stays where it is. Tell the user at once; preview_auto_stop sets a rule for the position that they name",
+    id: ({ tickets }) =>
+      `Broker mengganti nomor posisi yang terbuka, dan ZUV tidak bisa memastikan yang mana ${firstOf(tickets)}. Stop otomatisnya (break-even atau trailing stop) tidak dipasang lagi: SL-nya tetap di tempat terakhir. Pasang lagi di posisi yang benar bila masih perlu.`,
+    en: ({ tickets }) =>
+      `The broker has renumbered open positions, and ZUV can't be certain which one was ${firstOf(tickets)}. The automatic stop (break-even or trailing stop) is not set again: the SL stays where it is. Set it again on the right position if you still need it.`,
+  }),
   /** `now`: the ticket that MT5 shows. */
   positions_renumbered: wording<{ positions: readonly { ticket: number; now: number }[] }>({
     ai: ({ positions }) =>
