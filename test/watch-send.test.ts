@@ -287,6 +287,27 @@ test.each<[string, Partial<WatchConfig>, string]>([
   if (status === "waiting") expect(told.asks_first).toContain('Ukurannya hanya diatur di "Ukuran tiap entry"');
 });
 
+test.each<[string, { preference?: string; brief?: string; ask_first?: string }, string, string?]>([
+  ["wants to be asked", { preference: "Selalu kabari saya dulu sebelum order apa pun." }, "waiting", "preferensi Anda"],
+  ["names a smaller lot", { preference: "Jangan lebih dari 0,01 lot." }, "waiting", "0,05 lot bisa lebih besar"],
+  ["says how to tell things", { preference: "Beri tahu saya risikonya dalam dolar." }, "sent"],
+  ["wants a demo", { brief: "Beli emas di akun demo saja, jangan di akun real." }, "waiting", "akun ini real"],
+  ["only its AI understands", { ask_first: "You want at most 5 dollars of risk." }, "waiting", "at most 5 dollars"],
+])("a user who %s is asked on a real account: %j is %s", async (_, { preference, brief, ask_first }, status, why) => {
+  const { watch, found, rt, opens } = await watchCore({}, { tradeMode: "real" });
+  if (preference) rt.context.setPreference({ key: "own", text: preference }, "user");
+  const gold = watch({ sizing: { mode: "lot", lot: 0.05 }, ...(brief && { brief }) });
+  const [one] = await found(gold, { ask_first });
+  expect([one.status, opens()]).toEqual([status, status === "sent" ? 1 : 0]);
+  expect(one.asks_first).toEqual(why ? expect.stringContaining(why) : null);
+});
+
+test("words about a demo hinder nothing on one", async () => {
+  const { watch, found, rt, key } = await watchCore();
+  await vi.waitUntil(() => rt.book.get(key)?.kind === "demo");
+  expect(await found(watch({ brief: "Buy gold, on the demo only." }), {})).toMatchObject([{ status: "sent" }]);
+});
+
 test("an entry that its AI reports once for each target is sent once, and its user asked about the other", async () => {
   const { watch, found, opens } = await watchCore();
   const limit = { ...GOLD_LIMIT, tp: 2030 };
