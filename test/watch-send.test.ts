@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { asProgram, theCall } from "../core/call/call.ts";
 import { briefFor } from "../main/watch/brief.ts";
+import { keepsClosing } from "../shared/closing-words.ts";
 import { Refusal, toUser } from "../shared/refusals/refusals.ts";
 import type { TeamCase } from "../shared/team.ts";
 import type { Finding, Watch, WatchConfig } from "../shared/watch.ts";
@@ -634,6 +635,21 @@ test("while a correction wants no order, what a watch finds waits for its user",
   expect(handOver.mock.calls).toMatchObject([[{ mode: "advisor" }]]);
   watches.setCorrections(gold.id, ["No news."]);
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
+});
+
+test("the team hears why a watch's user is to be asked, and that they close by themselves", async () => {
+  const handOver = vi.fn(async (_: { request: string; mode?: string }) => {
+    return { ok: true, case_id: 7, simulated: false } as const;
+  });
+  const { watch, found } = await watchCore({ handOver });
+  const gold = watch({ entry: "team", brief: "Buy gold. I close it myself." });
+  await found(gold, { ask_first: "You want to see it.", reason: "The price rises" });
+  const [{ request, mode }] = handOver.mock.lastCall!;
+  expect([mode, request, keepsClosing(request)]).toEqual([
+    "advisor",
+    expect.stringContaining("You want to see it."),
+    true,
+  ]);
 });
 
 test("what is like a case that its user has cancelled isn't handed over again", async () => {
