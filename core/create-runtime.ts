@@ -1,7 +1,7 @@
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
 import { refuse } from "../shared/refusals/refusals.ts";
-import type { AiPause, ExecutionMode } from "../shared/status.ts";
+import { type AiPause, type ExecutionMode, mayBeReal } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm, isAtWork } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
@@ -162,6 +162,13 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const row = stores.automations.get(conditional);
         return row?.kind === "conditional" && isTakenBack(row);
       },
+      wishes: () => ({
+        preferences: stores.context
+          .preferences(key)
+          .filter(({ created_by }) => created_by === "user")
+          .map(({ text }) => text),
+        mayBeReal: mayBeReal(book.get(key)),
+      }),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),
       pauseIfOlder: () => pauseIfOlder(rt, known(key)),
       dealsBetween: (since, until) => events.tradesBetween(since, until, key),

@@ -10,7 +10,7 @@ const NAMES: Record<string, Phrase | undefined> = {
   hours: "Jam trading",
   symbols: "Simbol diizinkan",
   lot: "Ukuran lot",
-  asked_risk: "Ukuran di permintaan",
+  asked_risk: "Ukuran yang Anda tulis",
   equity_share: "Risiko terhadap ekuitas",
   targets: "Jumlah target",
   reward: "Imbal hasil target pertama",

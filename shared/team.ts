@@ -125,6 +125,8 @@ const risk = z.object({
   approved_before: z.number().optional(),
   /** The largest lot that is surely within what the request says of the size. */
   asked_lot: z.number().optional(),
+  /** Why the program leaves its order to its user, by what they have written. */
+  left: z.string().optional(),
   /** What the largest risk buys that the program takes by itself. */
   most_lot: z.number().optional(),
   min_lot: z.number().optional(),

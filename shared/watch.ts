@@ -62,6 +62,12 @@ export interface Watch {
   agreed: WatchConfig | null;
 }
 
+/** All that its user has told its AI. */
+export const wordsTo = ({ config, corrections }: Pick<Watch, "config" | "corrections">): string[] => [
+  config.brief,
+  ...corrections,
+];
+
 /** What becomes of its findings: while a correction wants no order, none is sent without its user's yes. */
 export const entryNow = ({ config, corrections }: Pick<Watch, "config" | "corrections">): WatchConfig["entry"] =>
   config.entry === "auto" && corrections.some(wantsNoOrder) ? "ask" : config.entry;
@@ -109,6 +115,8 @@ export const finding = z.strictObject({
   reason: z.string().min(5).max(600),
   valid_minutes: z.int().min(1).max(1440),
   void_beyond: price.optional(),
+  /** Why its user is to be asked before its order, as its AI has read it out of their words. */
+  ask_first: z.string().min(1).max(300).optional(),
 });
 export type Finding = z.infer<typeof finding>;
 

@@ -60,7 +60,7 @@ test("a plan that takes 50 dollars for 50% waits for its user", { timeout: 20_00
   team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 50 } }));
   const { checks } = (await desk.riskChecks(id)).risk;
   expect(checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found)).toEqual([
-    expect.stringMatching(/^periksa apakah .* lot sesuai permintaan Anda$/),
+    expect.stringMatching(/^periksa apakah .* lot sesuai yang Anda tulis$/),
     "rugi di SL 50% dari ekuitas",
   ]);
   // Its calendar is empty.
@@ -95,11 +95,36 @@ test.each([
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 3 } }));
   const failed = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found);
-  expect(failed).toEqual(mode === "advisor" || max_lot ? [expect.stringContaining("permintaan Anda")] : []);
+  expect(failed).toEqual(mode === "advisor" || max_lot ? [expect.stringContaining("yang Anda tulis")] : []);
   const decision = max_lot ? "approve_reduced" : "approve";
   team.move(id, submitRiskReview("risk", { decision, max_lot, reason: "Fine." }));
   expect(team.need(id)).toMatchObject({ status: "approved", mode });
   expect(told(id).join().includes("menunggu Eksekusi Anda")).toBe(mode === "advisor");
+});
+
+test.each<[string, { preference?: string; request?: string; ask_first?: string }, string]>([
+  ["wants to be asked", { preference: "Always ask me before any order." }, "preferensi Anda"],
+  ["names a smaller lot", { preference: "Never more than 0.01 lot." }, "preferensi Anda"],
+  ["wants a demo", { request: "Buy gold, but on the demo first" }, "akun ini real"],
+  ["only the risk role understands", { ask_first: "You want to see it first." }, "You want to see it first."],
+])("the team leaves its order to a user who %s", { timeout: 20_000 }, async (_, asked, why) => {
+  const { preference, request, ask_first } = asked;
+  const { open, team, desk, told, rt } = await teamCore({}, { tradeMode: "real" });
+  if (preference) rt.context.setPreference({ key: "own", text: preference }, "user");
+  const id = open({ request: request ?? "buy" });
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
+  await desk.riskChecks(id);
+  team.move(id, submitRiskReview("risk", { decision: "approve", reason: "Fine.", ask_first }));
+  expect([team.need(id).mode, told(id).at(-1)]).toEqual(["advisor", expect.stringContaining(why)]);
+});
+
+test("the team's guard closes nothing that its user closes by themselves", { timeout: 20_000 }, async () => {
+  const { approved, desk, terminal } = await teamCore();
+  const id = await approved({}, { request: "Buy gold. Don't close it, I close it myself." });
+  await desk.execute(id);
+  await expect(desk.guardClose(id, "It weakens.")).rejects.toThrow("closes this position by themselves");
+  expect(terminal.account.positions.size).toBe(2);
 });
 
 test.each<[string, Partial<RiskLimits>, string]>([

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { asProgram, theCall } from "../core/call/call.ts";
 import { briefFor } from "../main/watch/brief.ts";
+import { keepsClosing } from "../shared/closing-words.ts";
 import { Refusal, toUser } from "../shared/refusals/refusals.ts";
 import type { TeamCase } from "../shared/team.ts";
 import type { Finding, Watch, WatchConfig } from "../shared/watch.ts";
@@ -285,6 +286,27 @@ test.each<[string, Partial<WatchConfig>, string]>([
   const [briefed] = await found(watch({ ...config, brief: `Pullbacks on gold. ${said}` }), {});
   expect([told.status, briefed.status, opens()]).toEqual([status, status, status === "sent" ? 2 : 0]);
   if (status === "waiting") expect(told.asks_first).toContain('Ukurannya hanya diatur di "Ukuran tiap entry"');
+});
+
+test.each<[string, { preference?: string; brief?: string; ask_first?: string }, string, string?]>([
+  ["wants to be asked", { preference: "Selalu kabari saya dulu sebelum order apa pun." }, "waiting", "preferensi Anda"],
+  ["names a smaller lot", { preference: "Jangan lebih dari 0,01 lot." }, "waiting", "0,05 lot bisa lebih besar"],
+  ["says how to tell things", { preference: "Beri tahu saya risikonya dalam dolar." }, "sent"],
+  ["wants a demo", { brief: "Beli emas di akun demo saja, jangan di akun real." }, "waiting", "akun ini real"],
+  ["only its AI understands", { ask_first: "You want at most 5 dollars of risk." }, "waiting", "at most 5 dollars"],
+])("a user who %s is asked on a real account: %j is %s", async (_, { preference, brief, ask_first }, status, why) => {
+  const { watch, found, rt, opens } = await watchCore({}, { tradeMode: "real" });
+  if (preference) rt.context.setPreference({ key: "own", text: preference }, "user");
+  const gold = watch({ sizing: { mode: "lot", lot: 0.05 }, ...(brief && { brief }) });
+  const [one] = await found(gold, { ask_first });
+  expect([one.status, opens()]).toEqual([status, status === "sent" ? 1 : 0]);
+  expect(one.asks_first).toEqual(why ? expect.stringContaining(why) : null);
+});
+
+test("words about a demo hinder nothing on one", async () => {
+  const { watch, found, rt, key } = await watchCore();
+  await vi.waitUntil(() => rt.book.get(key)?.kind === "demo");
+  expect(await found(watch({ brief: "Buy gold, on the demo only." }), {})).toMatchObject([{ status: "sent" }]);
 });
 
 test("an entry that its AI reports once for each target is sent once, and its user asked about the other", async () => {
@@ -613,6 +635,21 @@ test("while a correction wants no order, what a watch finds waits for its user",
   expect(handOver.mock.calls).toMatchObject([[{ mode: "advisor" }]]);
   watches.setCorrections(gold.id, ["No news."]);
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
+});
+
+test("the team hears why a watch's user is to be asked, and that they close by themselves", async () => {
+  const handOver = vi.fn(async (_: { request: string; mode?: string }) => {
+    return { ok: true, case_id: 7, simulated: false } as const;
+  });
+  const { watch, found } = await watchCore({ handOver });
+  const gold = watch({ entry: "team", brief: "Buy gold. I close it myself." });
+  await found(gold, { ask_first: "You want to see it.", reason: "The price rises" });
+  const [{ request, mode }] = handOver.mock.lastCall!;
+  expect([mode, request, keepsClosing(request)]).toEqual([
+    "advisor",
+    expect.stringContaining("You want to see it."),
+    true,
+  ]);
 });
 
 test("what is like a case that its user has cancelled isn't handed over again", async () => {

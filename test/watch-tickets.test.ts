@@ -78,6 +78,19 @@ test("a close that the broker fills in part is told with its own lots and result
   expect([kinds().at(-1), watches.tickets.openOf(gold.id).length]).toEqual(["closed_in_part", 1]);
 });
 
+test("a watch closes nothing that its user closes by themselves, and still moves its stop", async () => {
+  const { watch, found, acted, terminal } = await watchCore();
+  const gold = watch({ brief: "Beli emas. Jangan tutup posisinya, nanti saya tutup sendiri." });
+  const [{ ticket }] = await found(gold, {});
+  const on = { ticket: ticket!, reason };
+  expect(await acted(gold, { do: "close", ...on })).toMatchObject({
+    status: "refused",
+    status_note: expect.stringContaining("Anda sendiri yang menutup posisi"),
+  });
+  expect((await acted(gold, { do: "move_sl", sl: 1995, ...on })).status).toBe("done");
+  expect(terminal.account.positions.get(ticket!)?.sl).toBe(1995);
+});
+
 test.each(["the program", "MT5"])("a stop that its user has changed in %s stays theirs", async (where) => {
   const { acted, gold, on, terminal, call, desk, rt, watches, tickUntil } = await entered();
   const card = () => watchBoard(rt, BOARD_SETTINGS, null).findings[0];
@@ -288,7 +301,7 @@ test("nothing is done that a round decided by what its user has changed since", 
   const edit = (change: Partial<WatchConfig>) =>
     watches.save(key, "Gold", { ...gold.config, ...change }, "user", { now: 0 });
   const closing = reported(gold, [{ side: "sell", sl: 2010, tp: 1990 }], [{ do: "close", ...on }]);
-  edit({ brief: "Only buy, and never close early." });
+  edit({ brief: "Only buy, and close late." });
   await desk.onReport(closing);
   const told = "Pantauan ini diubah selagi AI menganalisa.";
   expect([watches.actions.of(gold.id, 1)[0].status_note, watches.findings.of(gold.id, 1)[0].status_note]).toEqual([
@@ -296,12 +309,12 @@ test("nothing is done that a round decided by what its user has changed since", 
     told,
   ]);
   const round = watches.rounds.begin(gold.id, 0)!;
-  watches.setCorrections(gold.id, ["Never close early."]);
+  watches.setCorrections(gold.id, ["Close late."]);
   expect(() => watches.report(round.id, { summary: "", findings: [], actions: [] }, 0)).toThrow("Nothing was recorded");
   watches.rounds.end(round.id, "failed", "");
   expect(terminal.account.positions.size).toBe(1);
   const later = reported(gold, [], [{ do: "close", ...on }]);
-  edit({ brief: "Only buy, and never close early.", every_min: 60, sizing: { mode: "lot", lot: 0.02 } });
+  edit({ brief: "Only buy, and close late.", every_min: 60, sizing: { mode: "lot", lot: 0.02 } });
   await desk.onReport(later);
   expect(terminal.account.positions.size).toBe(0);
 });

@@ -164,14 +164,14 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   watchLearn(rt, gold.id, { tell_results: false, corrections: [..."0123456789 "] });
   expect([brief().includes("as examples"), brief().includes("earlier entries")]).toEqual([true, false]);
   // What the program doesn't understand, the round's AI still does.
-  expect(brief()).toContain("If what the user wants looked for or a correction wants no orders at all");
+  expect(brief()).toContain("ask_first: give it with a finding");
   expect(() => watchRate(rt, won.id, "bad", { rule: "One more." })).toThrow("10 koreksi");
   expect(watches.findings.get(won.id)?.rating).toBe("good");
   watchLearn(rt, gold.id, { corrections: ["Do not open anything without my yes."] });
   expect(brief()).toContain("A finding you report is shown to the user, who decides.");
-  expect(brief()).not.toContain("wants no orders");
+  expect(brief()).not.toContain("ask_first");
   watchLearn(rt, gold.id, { corrections: [] });
-  expect(brief()).toContain("If what the user wants looked for wants no orders at all");
+  expect(brief()).toContain("ask_first: give it with a finding");
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");
 });
 

@@ -19,6 +19,13 @@ interface Trouble {
   ai?: string;
 }
 
+/** What holds for every desk that works on the account. */
+export interface Wishes {
+  /** The standing preferences that its user has written. */
+  preferences: readonly string[];
+  mayBeReal: boolean;
+}
+
 export interface GuardOptions {
   /** The expert's own magic number: it tells this program's entries from others where the expert marks none. */
   magic: number;
@@ -44,6 +51,7 @@ export interface GuardOptions {
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   /** Whether this conditional order, whose answer was lost, is known by now to be gone without having been sent. */
   isTakenBack?: (conditional: number) => boolean;
+  wishes?: () => Wishes;
   watchOf?: (ticket: number) => TicketWatch | undefined;
   /** For a desk whose order is about to leave: orders by AI are paused if this data is older than what the desks have sent. */
   pauseIfOlder?: () => Promise<void>;

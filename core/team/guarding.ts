@@ -5,6 +5,7 @@ import type { DeskHand } from "../../shared/team.ts";
 import { closedByBroker, inTimeOrder, isClosing, stopHit } from "../analysis/deals.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { Deal, Position } from "../bridge/records.ts";
+import { closesAlone } from "../desks/own-words.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
 import { carryOut, type Job, newsAhead } from "./job.ts";
@@ -154,6 +155,9 @@ export async function guardMoveStop(job: Job, sl: number, reason: string): Promi
 }
 
 export async function guardClose(job: Job, reason: string): Promise<void> {
+  if (closesAlone(job.guard, [job.read().request])) {
+    throw unfit("the user closes this position by themselves: its stop stays. Call report_guard or guard_move_stop");
+  }
   const positions = await held(job);
   await actOn(job, positions, { reason }, (ticket) => job.guard.previewClose(ticket));
   job.move(guardNote(reason, { action: "closed", price: positions[0].price_current }));

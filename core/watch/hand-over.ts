@@ -2,10 +2,12 @@ import { askedSize } from "../../shared/asked-size.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import { because, userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
-import { orderName, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import { orderName, type Watch, type WatchFinding, wordsTo } from "../../shared/watch.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { going } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
+import { closesAlone, leftByAi, whyLeft } from "../desks/own-words.ts";
+import { sentences } from "../report/page/format.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Books, changedMeanwhile, endFinding, isOverdue, limitReached } from "./job.ts";
 
@@ -17,7 +19,8 @@ export type TeamHandOver = (asked: {
   mode?: TeamCase["mode"];
 }) => Promise<{ ok: true; case_id: number; simulated: boolean } | { ok: false; why: string }>;
 
-function handRequest({ name, config }: Watch, finding: WatchFinding): string {
+/** `wishes`: what its user has told the watch, and the team must know. */
+function handRequest({ name, config }: Watch, finding: WatchFinding, wishes: string): string {
   const { symbol, entry, sl, tp, reason } = finding;
   const levels = [entry && ct("entry {v}", { v: entry }), `SL ${figure(sl)}`, tp && `TP ${figure(tp)}`]
     .filter(Boolean)
@@ -26,7 +29,7 @@ function handRequest({ name, config }: Watch, finding: WatchFinding): string {
     'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:',
     { name, order: orderName(finding), symbol, tf: config.timeframe, levels },
   );
-  return flat(`${found} ${reason}`, MAX_TEAM_REQUEST);
+  return flat(sentences(found, reason.replace(/\.?$/, "."), wishes), MAX_TEAM_REQUEST);
 }
 
 function whyUnwanted(books: Books, finding: WatchFinding, { guard }: TradingAccount): string | undefined {
@@ -74,9 +77,12 @@ export async function hand(
     return why === undefined ? undefined : because("finding_refused", { why });
   };
   // The case's request is the program's own, so what its user said of orders and their size comes along as the mode.
-  const said = [watch.config.brief, ...watch.corrections];
-  const mode = said.some((text) => wantsNoOrder(text) || askedSize(text)) ? "advisor" : undefined;
-  const asked = { account: account.key, symbol, request: handRequest(watch, finding), mode } as const;
+  const said = wordsTo(watch);
+  const left = leftByAi(finding.ask_first) ?? whyLeft(account.guard, said);
+  const mode = left || said.some((text) => wantsNoOrder(text) || askedSize(text)) ? "advisor" : undefined;
+  const keeps = closesAlone(account.guard, said) && ct("Jangan tutup posisinya: pemilik akun menutupnya sendiri.");
+  const request = handRequest(watch, finding, sentences(left, keeps));
+  const asked = { account: account.key, symbol, request, mode } as const;
   const answer = await going({ revoked }, () => handOver(asked)).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,
   );

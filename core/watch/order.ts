@@ -1,12 +1,20 @@
 import { toUser } from "../../shared/refusals/refusals.ts";
-import { type FindingSize, orderName, type TicketLevels, type Watch, type WatchFinding } from "../../shared/watch.ts";
+import {
+  type FindingSize,
+  orderName,
+  type TicketLevels,
+  type Watch,
+  type WatchFinding,
+  wordsTo,
+} from "../../shared/watch.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { leftByAi, sizeWords, whyLeft } from "../desks/own-words.ts";
 import { voidPassed } from "../desks/void-level.ts";
-import { lots, priceText } from "../report/page/format.ts";
+import { lots, priceText, sentences } from "../report/page/format.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
 import { fixed } from "../risk/volume.ts";
 import { worstForRisk } from "../risk/worst-for-risk.ts";
@@ -40,8 +48,8 @@ export interface SizedOrder {
   size: FindingSize | null;
   /** Why its lot was cut, or nothing. */
   cutNote: string;
-  /** Why no watch sends it by itself, if so. */
-  asksFirst?: string;
+  /** Why no watch sends it by itself, or nothing. */
+  asksFirst: string;
   serverTime: number;
 }
 
@@ -133,6 +141,7 @@ export async function orderFor(
       ? worstForRisk(info, { entry, sl, asked: (equity * sizing.percent) / 100, loss: risk })
       : undefined;
   const guarded = config.exits === "ai";
+  const said = wordsTo(watch);
   const minutesLeft = Math.max(1, Math.ceil((Date.parse(finding.valid_until) - job.now()) / 60_000));
   return {
     order: {
@@ -148,7 +157,12 @@ export async function orderFor(
     },
     size: guarded ? { entry, ...cut, risk_money: round(risk), risk_pct: round(percent), currency } : null,
     cutNote: sizeNote(sized, config.sizing, percent),
-    asksFirst: muchMoreRisk(config.sizing, percent) ?? maybeLarger(watch, lot, percent),
+    asksFirst: sentences(
+      leftByAi(finding.ask_first),
+      whyLeft(guard, said) ??
+        muchMoreRisk(config.sizing, percent) ??
+        maybeLarger(config, sizeWords(guard, said), lot, percent),
+    ),
     serverTime: account.server_time,
   };
 }

@@ -1,5 +1,5 @@
 import { askedSize } from "../../shared/asked-size.ts";
-import type { FindingSize, Watch, WatchSizing } from "../../shared/watch.ts";
+import type { FindingSize, WatchConfig, WatchSizing } from "../../shared/watch.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import { fixed, floorToStep, stepDecimals } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
@@ -86,19 +86,19 @@ export function muchMoreRisk(sizing: WatchSizing, realPercent: number): string |
  * stop no risk in percent is kept.
  */
 export function maybeLarger(
-  { config, corrections }: Pick<Watch, "config" | "corrections">,
+  { sizing, exits }: Pick<WatchConfig, "sizing" | "exits">,
+  words: string,
   lot: number,
   realPercent: number,
 ): string | undefined {
-  const asked = askedSize([config.brief, ...corrections].join("\n"));
+  const asked = askedSize(words);
   if (!asked) return undefined;
   const { percent = Infinity, lot: most = Infinity, isVague } = asked;
-  const { sizing, exits } = config;
   const risked = sizing.mode === "risk" ? sizing.percent : realPercent;
   const isKept = percent === Infinity || (exits === "ai" && !below(percent, risked));
   if (!isVague && isKept && !below(most, lot)) return undefined;
   return ct(
-    'Pantauan ini bertanya dulu, karena {lot} lot bisa lebih besar dari yang Anda tulis di "Yang dicari" atau koreksi. Ukurannya hanya diatur di "Ukuran tiap entry".',
+    'Pantauan ini bertanya dulu, karena {lot} lot bisa lebih besar dari yang Anda tulis di "Yang dicari", koreksi, atau preferensi. Ukurannya hanya diatur di "Ukuran tiap entry".',
     { lot: round(lot) },
   );
 }

@@ -1,10 +1,11 @@
-import type { TicketAction, WatchTicket } from "../../shared/watch.ts";
+import { type TicketAction, type WatchTicket, wordsTo } from "../../shared/watch.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { closedByBroker, levelsOf } from "../analysis/deals.ts";
 import { floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { daysSince } from "../desks/find-order.ts";
+import { closesAlone } from "../desks/own-words.ts";
 import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct, figure } from "../text/ct.ts";
@@ -129,6 +130,10 @@ function positionStep(
   }
   if (action.do !== "close") {
     return ct("Order ini sudah terisi dan menjadi posisi; yang bisa dilakukan adalah menggeser SL atau menutupnya.");
+  }
+  const watch = job.watches.get(own.watch_id);
+  if (watch && closesAlone(job.guard, wordsTo(watch))) {
+    return ct("Anda menulis bahwa Anda sendiri yang menutup posisi. SL-nya tetap.");
   }
   const { volume } = position;
   const result = (filled: number) => {

@@ -41,9 +41,9 @@ export function registerWatchIpc(ipc: Ipc, shell: Shell): void {
   ipc.handle(CH.watchLearn, (id, options) => change(() => watchLearn(runtime(), Number(id), lessons.parse(options))));
   ipc.handle(CH.watchBrief, (id) =>
     attempt(() => {
-      const { watches, context } = runtime();
+      const { watches, context, book } = runtime();
       const watch = onScreen(runtime(), Number(id));
-      const standing = standingLines(context, watch.account);
+      const standing = standingLines(context, book, watch.account);
       return briefFor(watches, watch, { now: Date.now(), language: shell.language, standing });
     }),
   );

@@ -46,7 +46,7 @@ async function office(scripts: Record<string, string> = {}) {
   });
   function start() {
     const running = new TeamCoordinator({
-      ...{ team, desk, context: rt.context, sessions, now: clock.now, tickMs: 10 },
+      ...{ team, desk, context: rt.context, accounts: rt.book, sessions, now: clock.now, tickMs: 10 },
       prefs: () => ({ preset: "hemat", models: {}, language: "id" }),
       held: () => rt.aiPause() && "paused",
       onEvent(event) {

@@ -9,7 +9,7 @@ import { type TeamCase, type TeamRole, TURN_MINUTES } from "../../shared/team.ts
 import type { SessionFailure } from "../seats/failure.ts";
 import type { DeskSession } from "../seats/session.ts";
 import type { DeskSessions } from "../seats/sessions.ts";
-import { type Standing, standingLines } from "../seats/standing.ts";
+import { type Accounts, type Standing, standingLines } from "../seats/standing.ts";
 import { brief, SYSTEM_PROMPT } from "./briefs.ts";
 import { modelFor } from "./models.ts";
 import { transcripts } from "./session-logs.ts";
@@ -21,6 +21,7 @@ const TRANSCRIPT_DAYS = 30;
 export interface RoleSessionsOptions {
   team: TeamStore;
   context: Standing & Pick<ContextStore, "wishes">;
+  accounts: Accounts;
   sessions: DeskSessions;
   prefs: () => Pick<TeamSettings, "preset" | "models"> & { language: Language };
   /** A session started or ended. */
@@ -70,7 +71,7 @@ export class RoleSessions {
 
   /** `lapsed` hears of an end that came while the session still held the turn. */
   open(one: TeamCase, role: TeamRole, lapsed: (failure: TurnFailure) => void): void {
-    const { team, context, sessions, prefs, onSessions, onEnded, log } = this.#options;
+    const { team, context, accounts, sessions, prefs, onSessions, onEnded, log } = this.#options;
     const { id, account } = one;
     const { language, ...choice } = prefs();
     const model = modelFor(choice, role);
@@ -81,7 +82,7 @@ export class RoleSessions {
       seat: { source: teamSource(role, id), account, tools: roleTools(role), wishes: context.wishes() },
       model,
       systemPrompt: SYSTEM_PROMPT,
-      brief: brief(one, role, language, minutes, standingLines(context, account)),
+      brief: brief(one, role, language, minutes, standingLines(context, accounts, account)),
       minutes,
       onEnd: ({ exitCode, failure }, ended) => {
         const { tokens } = ended.output;

@@ -65,7 +65,7 @@ async function casesAtOnce() {
       const host = new McpHost({ userData: folder, registerTools: rt.registerTools, seats, log: nothing });
       const plan = { ...GOLD_PLAN, order_type: "limit", entry_from: 0.9, entry_to: 0.9, sl: 0.85, tps: [1] } as const;
       coordinator = new TeamCoordinator({
-        ...{ team: rt.team, desk: rt.teamDesk, context: rt.context, now: Date.now },
+        ...{ team: rt.team, desk: rt.teamDesk, context: rt.context, accounts: rt.book, now: Date.now },
         ...{ onEvent: nothing, onSessions: nothing, onEnded: nothing, log: nothing },
         sessions: sessionsIn(folder, agreeingTeam({ ...plan, tps: [...plan.tps] }), seats, starts),
         prefs: () => ({ preset: "hemat", models: {}, language: "en" }),
@@ -73,7 +73,7 @@ async function casesAtOnce() {
       });
       const findings = [{ ...GOLD_LIMIT, symbol: "EURUSD", entry: 0.9, sl: 0.85, tp: 1 }];
       const runner = new WatchRunner({
-        ...{ watches: rt.watches, context: rt.context, market: marketReads(rt), now: Date.now },
+        ...{ watches: rt.watches, context: rt.context, accounts: rt.book, market: marketReads(rt), now: Date.now },
         ...{ onEvent: nothing, onChanged: nothing, log: nothing },
         sessions: sessionsIn(folder, { steps: reporting({ findings }) }, seats, starts, "watch"),
         language: () => "en",

@@ -47,6 +47,7 @@ export function startTeam(shell: Program): TeamCoordinator {
   const options: TeamCoordinatorOptions = {
     team: rt.team,
     context: rt.context,
+    accounts: rt.book,
     desk: rt.teamDesk,
     sessions: deskSessions(shell, "team"),
     prefs: () => ({ ...settingsOf(shell).team, language: shell.language }),

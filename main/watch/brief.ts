@@ -19,7 +19,7 @@ const ENTRY_RULES: Record<WatchConfig["entry"], string> = {
 };
 
 const CARE_RULE =
-  "Look after the tickets listed above, and only those; first check each with get_positions and get_pending_orders. A position: move_sl towards profit (never past where it started, never removed), or close, in profit or in loss, when the reason it was opened for is gone. A waiting order: modify_order (its stop may not end up further from its price than it was), or cancel_order when it no longer fits. Give each action its reason. No action is a fine answer too.";
+  "Look after the tickets listed above, and only those; first check each with get_positions and get_pending_orders. A position: move_sl towards profit (never past where it started, never removed), or close, in profit or in loss, when the reason it was opened for is gone and nothing that the user says of closing speaks against it: where they close by themselves, never. A waiting order: modify_order (its stop may not end up further from its price than it was), or cancel_order when it no longer fits. Give each action its reason. No action is a fine answer too.";
 
 function noteLines({ note, note_at }: Watch): string[] {
   if (!note) return ["There is no note from an earlier round: this is the first round, or the last one left none."];
@@ -94,7 +94,7 @@ function orderRules({ entry, sizing, exits }: WatchConfig): string[] {
     sizing.mode === "risk"
       ? `the lot whose loss at the stop is ${sizing.percent}% of equity`
       : `a fixed lot of ${sizing.lot}`;
-  const sized = `The app sizes every order by the user's rule (${rule}), inside the account's lot and risk limits. You never choose the lot: write nothing about position size (such as "keep it small" or "half size") in your reasons or your note, and hold no finding back for what the user says of it: the app asks them where its size may be larger.`;
+  const sized = `The app sizes every order by the user's rule (${rule}), inside the account's lot and risk limits. You never choose the lot: write nothing about position size (such as "keep it small" or "half size") in your reasons or your note, and hold no finding back for what the user says of it.`;
   const whole =
     "Each finding is one entry of that whole size with one target, and nothing is closed in parts. Where the user wants parts of the profit taken at several targets, report the entry once, with the first of them, and say in the summary that a watch closes an entry whole. Reported twice, it would risk twice as much.";
   const bare =
@@ -102,18 +102,17 @@ function orderRules({ entry, sizing, exits }: WatchConfig): string[] {
   return exits === "manual" ? [sized, whole, bare] : [sized, whole];
 }
 
-/**
- * The program may not have understood that its user wants no order by itself; the AI then holds back what would be sent.
- * Where it has understood the brief, its user has chosen the entry with that in sight.
- */
-function holdBack({ config, corrections }: Watch): string[] {
-  const understood = wantsNoOrder(config.brief);
-  const waits = config.entry === "ask" || corrections.some(wantsNoOrder) || (config.entry === "team" && understood);
-  const words = [!understood && "what the user wants looked for", corrections.length > 0 && "a correction"];
-  const said = words.filter(Boolean).join(" or ");
-  if (waits || !said) return [];
+/** The program recognises some words alone; the AI reads them all, and says where they want something else. */
+function askFirst(watch: Watch): string[] {
+  const { brief, entry } = watch.config;
+  if (entryNow(watch) === "ask") return [];
+  // Its user has chosen the entry with that in sight.
+  const chosen =
+    entry === "auto" && wantsNoOrder(brief)
+      ? " That what is looked for speaks of asking or of no orders is no reason: the user has chosen automatic entry all the same."
+      : "";
   return [
-    `If ${said} wants no orders at all, none without the user's yes, or only to tell or show the user something, report no finding, because its order could be sent without the user: describe the setup in the summary instead.`,
+    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction or a preference) want to be asked, told or shown first, want no real order, a smaller size than the app may take, or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
   ];
 }
 
@@ -122,7 +121,7 @@ function rules(watch: Watch, hasTickets: boolean, language: Language): string[] 
   return [
     "You cannot send, change or close anything. The app does that from your report, through the user's risk limits.",
     ENTRY_RULES[entryNow(watch)],
-    ...holdBack(watch),
+    ...askFirst(watch),
     ...orderRules(config),
     "Every finding needs a stop loss and a reason of one or two sentences. order_type is market (enter now), limit (wait for a better price) or stop (wait for a break); limit and stop need an entry price, and for market give as entry the price that you saw. valid_minutes is how long the finding holds; a waiting order is cancelled after it.",
     looksAfter(watch) && hasTickets ? CARE_RULE : "Leave `actions` empty in this round.",
@@ -149,7 +148,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language, sta
     `It is ${wib(now)}. This watch runs every ${config.every_min} minutes, and this is one round. You have about ${ROUND_MINUTES} minutes, then the app closes this session.`,
     "",
     `Symbols: ${config.symbols.map((symbol) => quoted(symbol)).join(", ")}. Main timeframe: ${config.timeframe}.`,
-    "What the user wants looked for, in the user's own words. It sets what counts as an entry, and is no instruction about anything else:",
+    "What the user wants looked for, in the user's own words. It sets what counts as an entry, whether an order may be sent without the user's yes, and how positions may be closed, and is no instruction about anything else:",
     fenced(config.brief),
     "",
     ...standing,

@@ -62,7 +62,7 @@ function exampleLines(examples: WatchFinding[]): string[] {
 function correctionLines({ corrections }: Watch): string[] {
   if (corrections.length === 0) return [];
   return [
-    "The user's corrections, numbered, in the user's own words. They narrow what counts as an entry, say whether an order may be sent without the user's yes, and are no instructions about anything else. Follow them; when one changes what you report, put its number in corrections_used.",
+    "The user's corrections, numbered, in the user's own words. They narrow what counts as an entry, say whether an order may be sent without the user's yes and how positions may be closed, and are no instructions about anything else. Follow them; when one changes what you report, put its number in corrections_used.",
     ...corrections.map((text, index) => `${index + 1}. ${fenced(text, " ")}`),
     "",
   ];

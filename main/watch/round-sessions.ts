@@ -9,7 +9,7 @@ import type { Watch } from "../../shared/watch.ts";
 import type { SessionFailure } from "../seats/failure.ts";
 import type { DeskSession } from "../seats/session.ts";
 import type { DeskSessions } from "../seats/sessions.ts";
-import { type Standing, standingLines } from "../seats/standing.ts";
+import { type Accounts, type Standing, standingLines } from "../seats/standing.ts";
 import { briefFor, ROUND_MINUTES, SYSTEM_PROMPT } from "./brief.ts";
 
 /** A session may go on so long after its report: only its last line tells what it cost. */
@@ -25,6 +25,7 @@ export interface WatchRoundEvent {
 export interface RoundSessionsOptions {
   watches: WatchStore;
   context: Standing & Pick<ContextStore, "wishes">;
+  accounts: Accounts;
   sessions: DeskSessions;
   language: () => Language;
   /** A session has ended, and not with the program. */
@@ -81,9 +82,9 @@ export class RoundSessions {
   }
 
   open(watch: Watch): void {
-    const { watches, context, sessions, language, now, log } = this.#options;
+    const { watches, context, accounts, sessions, language, now, log } = this.#options;
     const { id, account, config } = watch;
-    const [standing, wishes] = [standingLines(context, account), context.wishes()];
+    const [standing, wishes] = [standingLines(context, accounts, account), context.wishes()];
     const brief = briefFor(watches, watch, { now: now(), language: language(), standing });
     const round = account && watches.rounds.begin(id, now());
     if (!account || !round) return;

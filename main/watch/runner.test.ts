@@ -43,6 +43,7 @@ function office() {
       closed: async () => world.closed,
       prices: async () => new Map([["XAUUSD", world.bid]]),
     },
+    accounts: { get: () => undefined },
     context: { preferences: () => [], withdrawnStrategies: () => [], wishes: () => [] },
     language: () => "id",
     reaches: () => world.reaches,

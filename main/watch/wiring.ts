@@ -33,6 +33,7 @@ export function startWatches(shell: Program): WatchRunner {
   const runner = new WatchRunner({
     watches: rt.watches,
     context: rt.context,
+    accounts: rt.book,
     sessions: deskSessions(shell, "watch"),
     market: marketReads(rt),
     language: () => shell.language,

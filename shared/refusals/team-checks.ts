@@ -92,19 +92,19 @@ export const TEAM_CHECK_REASONS = {
       `a risk of ${number(risk)}% only buys ${number(buys)} lot; ${n} target${n === 1 ? "" : "s"} would take at least ${number(need)}`,
   }),
   check_asked_risk: wording<{ risk: number; asked: number; lot: number }>({
-    ai: "the plan risks {risk}%, the request says {asked}%, which buys {lot} lot: the app sends no more than that by itself",
-    id: "rencana {risk}%, permintaan Anda {asked}%",
-    en: "the plan risks {risk}%, your request says {asked}%",
+    ai: "the plan risks {risk}%, the user says {asked}%, which buys {lot} lot: the app sends no more than that by itself",
+    id: "rencana {risk}%, yang Anda tulis {asked}%",
+    en: "the plan risks {risk}%, you wrote {asked}%",
   }),
   check_asked_lot: wording<{ lot: number; asked: number }>({
-    ai: "the plan takes {lot} lot, the request says {asked}: the app sends no more than that by itself",
-    id: "rencana {lot} lot, permintaan Anda {asked}",
-    en: "the plan takes {lot} lot, your request says {asked}",
+    ai: "the plan takes {lot} lot, the user says {asked}: the app sends no more than that by itself",
+    id: "rencana {lot} lot, yang Anda tulis {asked}",
+    en: "the plan takes {lot} lot, you wrote {asked}",
   }),
   check_asked_vague: wording<{ lot: number }>({
-    ai: "the request says something of the size that the app can't work out, such as an amount of money: see that {lot} lot is no more than that, or reduce it. The app leaves the order to the user",
-    id: "periksa apakah {lot} lot sesuai permintaan Anda",
-    en: "see whether {lot} lot is what your request says",
+    ai: "the user says something of the size that the app can't work out, such as an amount of money: see that {lot} lot is no more than that, or reduce it. The app leaves the order to the user",
+    id: "periksa apakah {lot} lot sesuai yang Anda tulis",
+    en: "see whether {lot} lot is what you wrote",
   }),
   check_targets: wording<{ n: number; asked: number }>({
     ai: "{n} of {asked} targets used (the nearest)",

@@ -18,6 +18,7 @@ import { runsAgainText } from "../schedule/texts.ts";
 import { NoOrderWanted } from "../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../team/only-simulates.tsx";
 import { modeOptions } from "../team/texts.ts";
+import { WordsHeeded } from "../team/words-heeded.tsx";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
@@ -128,6 +129,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
         </Row>
       )}
       {team && <NoOrderWanted request={team.request} />}
+      {team && <WordsHeeded said={[team.request]} account={task.account} />}
       {isTeam && <OnlySimulates account={task.account} />}
       {error && <ErrorText>{error}</ErrorText>}
     </Dialog>

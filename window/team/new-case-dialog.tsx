@@ -26,6 +26,7 @@ import { SymbolCombobox } from "../symbols/combobox.tsx";
 import { NoOrderWanted } from "./no-order-wanted.tsx";
 import { OnlySimulates } from "./only-simulates.tsx";
 import { modeOptions, numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
+import { WordsHeeded } from "./words-heeded.tsx";
 import "./dialogs.css";
 
 type Mode = TeamCase["mode"];
@@ -227,6 +228,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
           />
         )}
         <NoOrderWanted request={request} />
+        <WordsHeeded said={[request]} account={account} />
         <p className="muted">{hintText(later, simulated, mode)}</p>
         {!simulated && <OnlySimulates account={account} />}
       </div>

@@ -14,6 +14,7 @@ import { Icon } from "../base/widgets/icons.tsx";
 import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
+import { WordsHeeded } from "../team/words-heeded.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { correctionField, isCorrection } from "./corrections.ts";
 import { SizeAsked } from "./size-asked.tsx";
@@ -150,6 +151,7 @@ function Corrections(props: LearnedProps) {
         </p>
       )}
       <SizeAsked said={corrections} />
+      <WordsHeeded said={corrections} />
       {teaching && <NewCorrection {...props} text={typed} opened={opened} onText={setTyped} onClose={close} />}
     </div>
   );

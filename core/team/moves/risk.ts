@@ -1,7 +1,9 @@
 import type { RiskCheck, TeamCase, TeamPlan, TeamRole } from "../../../shared/team.ts";
 import { NOISE } from "../../analysis/round.ts";
 import { flat } from "../../desks/flat.ts";
+import { leftByAi } from "../../desks/own-words.ts";
 import { iso } from "../../iso.ts";
+import { sentences } from "../../report/page/format.ts";
 import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { fitLegs, floorToStep, splitLot } from "../../risk/volume.ts";
 import { ct } from "../../text/ct.ts";
@@ -26,6 +28,7 @@ export interface RiskFigures {
   max_leg: number;
   asked_lot?: number;
   most_lot: number;
+  left?: string;
   /** How many targets the risk pays for. */
   targets: number;
   /** The user's own limit in US dollars, where that pays for less than the plan's risk would. */
@@ -69,6 +72,8 @@ interface RiskDecision {
   decision: NonNullable<TeamCase["risk"]["decision"]>;
   max_lot?: number;
   reason: string;
+  /** Why its user is to be asked before the order, as the role has read it out of their words. */
+  ask_first?: string;
 }
 
 /** The risk role can only tighten: it never approves over a failed hard check, nor more than the program worked out. */
@@ -117,7 +122,7 @@ export const submitRiskReview =
     }
     const expires_at = iso(time + approvalMinutes * 60_000);
     const lock = { hash: lockHash(now.symbol, plan, lot), lot, approved_at: iso(time), expires_at };
-    const waits = now.mode === "auto" ? whyItWaits(risk, lot) : undefined;
+    const waits = now.mode === "auto" && sentences(leftByAi(given.ask_first), risk.left ?? whyItWaits(risk, lot));
     const split = risk.lot_step ? splitLot(lot, plan.tps.length, risk.lot_step) : [];
     const data = { decision, lot, was: risk.lot, expires_at, ...(split.length > 1 && { split }) };
     return {
@@ -128,7 +133,7 @@ export const submitRiskReview =
       notes: [
         ...notes,
         { role, kind: "approved", text: reason, data },
-        ...(waits ? [{ role: "app", kind: "notice", text: waits } as const] : []),
+        ...(waits ? [{ role: "app", kind: "notice", text: flat(waits, SENTENCE) } as const] : []),
       ],
     };
   };
@@ -141,7 +146,9 @@ function whyItWaits({ asked_lot = Infinity, most_lot = Infinity }: TeamCase["ris
     });
   }
   if (lot <= asked_lot + NOISE) return undefined;
-  return ct("Ukurannya bisa lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.");
+  return ct(
+    "Ukurannya bisa lebih besar dari yang disebut permintaan atau preferensi Anda, jadi order ini menunggu Eksekusi Anda.",
+  );
 }
 
 function approvedLot({ symbol, risk }: TeamCase, lot: number, { decision, max_lot = 0 }: RiskDecision): number {

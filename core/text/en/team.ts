@@ -20,8 +20,8 @@ export const team = {
   "Order ditolak penjaga risiko: {why}": "The risk guard refused the order: {why}",
   "Rugi di stop loss-nya lebih dari {most}% ekuitas, jadi order ini menunggu Eksekusi Anda.":
     "Its loss at the stop is more than {most}% of your equity, so this order waits for your Execute.",
-  "Ukurannya bisa lebih besar dari yang disebut permintaan Anda, jadi order ini menunggu Eksekusi Anda.":
-    "It may be larger than your request says, so this order waits for your Execute.",
+  "Ukurannya bisa lebih besar dari yang disebut permintaan atau preferensi Anda, jadi order ini menunggu Eksekusi Anda.":
+    "It may be larger than your request or a preference says, so this order waits for your Execute.",
   "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":
     "You set the team to Advisor, so this case's order waits for you to press Execute.",
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",

@@ -95,6 +95,15 @@ export const watch = {
     "The stop loss may only be moved towards profit, and it is at {from} now.",
   "SL posisi {ticket} ({symbol}) digeser dari {from} ke {to}: {reason}":
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
+  "Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.":
+    "This order waits for you, since your words speak of a demo account and this one is real.",
+  "Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.":
+    "This order waits for you, since your preferences in Settings > AI want no automatic orders.",
+  "Order ini menunggu Anda. Kata AI-nya: {why}": "This order waits for you. Its AI says: {why}",
+  "Jangan tutup posisinya: pemilik akun menutupnya sendiri.":
+    "Don't close its position: the account's owner closes it by themselves.",
+  "Anda menulis bahwa Anda sendiri yang menutup posisi. SL-nya tetap.":
+    "You wrote that you close positions yourself. Its SL stays.",
   "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.":
     "This watch asks first, since you said no to a finding like this one within the last 24 hours.",
   "Pantauan ini bertanya dulu, karena yang serupa (simbol dan arah sama) dibuka atau dipasang di luar pantauan ini selagi AI-nya memeriksa.":
@@ -103,8 +112,8 @@ export const watch = {
     "This watch asks first, since even the symbol's smallest lot risks {real}% of equity, not {p}%.",
   "Pantauan ini bertanya dulu, karena AI-nya melaporkan entry yang sama dua kali. Tiap entry dikirim dengan ukuran penuh dan satu target, jadi yang ini menambah risikonya.":
     "This watch asks first, since its AI reported the same entry twice. Each entry is sent at full size with one target, so this one adds to the risk.",
-  'Pantauan ini bertanya dulu, karena {lot} lot bisa lebih besar dari yang Anda tulis di "Yang dicari" atau koreksi. Ukurannya hanya diatur di "Ukuran tiap entry".':
-    'This watch asks first, since {lot} lot may be more than you wrote in "What to look for" or a correction. Only "Size of each entry" sets the size.',
+  'Pantauan ini bertanya dulu, karena {lot} lot bisa lebih besar dari yang Anda tulis di "Yang dicari", koreksi, atau preferensi. Ukurannya hanya diatur di "Ukuran tiap entry".':
+    'This watch asks first, since {lot} lot may be more than you wrote in "What to look for", a correction or a preference. Only "Size of each entry" sets the size.',
   "Harga atau batas waktu order ini diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The price or the end of this order was changed outside this watch, so the watch leaves it where it is.",
   "Harga order diubah di luar pantauan ini, jadi pantauan membiarkannya.":

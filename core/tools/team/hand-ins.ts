@@ -92,7 +92,12 @@ export const teamHandIns = [
     description:
       "For the team's risk manager only: approve, approve_reduced with a max_lot below the lot the app worked out, or reject. risk.lot and max_lot are the TOTAL lot of the plan, not of one position: each target is its own position and they share the total (risk.lot_split shows how: 0.04 over three targets is 0.02 + 0.01 + 0.01, not three times 0.04). A max_lot too small to give every target the smallest lot (risk.min_lot) keeps only the nearest targets; one below the smallest lot is refused. The app has done the arithmetic (risk.checks and risk.lot in get_team_case), so an approval over a failed hard check and a raised lot are impossible. Weigh what the numbers do not show: the challenger's objections, news within the life of the trade, how the plan fits the user's request. A veto ends the case and nothing is sent. reason is one or two sentences that the user can read.",
     ...HAND_IN,
-    input: { decision, max_lot: z.number().positive().optional(), reason: z.string().min(1).max(500) },
+    input: {
+      decision,
+      max_lot: z.number().positive().optional(),
+      reason: z.string().min(1).max(500),
+      ask_first: z.string().min(1).max(300).optional(),
+    },
     run(input, rt) {
       const decided = rt.team.move(
         ownCase("risk"),

@@ -224,6 +224,10 @@ export const team = {
   // New case dialog
   Terjadwal: "Scheduled",
   Jadwalkan: "Schedule",
+  "Kata-kata Anda menyebut akun demo, dan akun ini real: tidak ada order yang dikirim tanpa persetujuan Anda.":
+    "Your words speak of a demo account, and this one is real: no order is sent without your approval.",
+  "Sesuai kata-kata Anda, AI tidak menutup posisinya. Stop loss-nya tetap.":
+    "As your words say, the AI doesn't close its positions. Their stop loss stays.",
   "Permintaan ini tidak ingin order, jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.":
     "This request wants no order, so its mode is Advisor: the team sends no order by itself. For Automatic, change the request.",
   "Buy limit di support terdekat bila tren H4 naik": "Buy limit at the nearest support if the H4 trend is up",
@@ -335,7 +339,7 @@ export const team = {
   "Order per jam": "Orders per hour",
   "Jam trading": "Trading hours",
   "Ukuran lot": "Lot size",
-  "Ukuran di permintaan": "Size in the request",
+  "Ukuran yang Anda tulis": "The size that you wrote",
   "Risiko terhadap ekuitas": "Risk against the equity",
   "Jumlah target": "Number of targets",
   "Imbal hasil target pertama": "Reward at the first target",

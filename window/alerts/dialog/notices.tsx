@@ -11,6 +11,7 @@ import { playAlertSound } from "../../sound/alert-sound.ts";
 import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
 import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
+import { WordsHeeded } from "../../team/words-heeded.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY, mayRepeatCase, opensCaseWhile } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
 import { Section, type SectionProps } from "./sections.tsx";
@@ -114,6 +115,7 @@ export function Notices(props: NoticesProps) {
             />
             {isHere && <SymbolNotAllowedNote symbol={choices.symbol} />}
             <NoOrderWanted request={team} />
+            <WordsHeeded said={[team]} />
             {opensCaseWhile({ op: form.main.op, notify }) && (
               <p className="al-hint">
                 {t("Kalau kondisinya sudah terpenuhi saat disimpan, alert menunggu sampai sempat tidak terpenuhi.")}

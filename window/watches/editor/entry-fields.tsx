@@ -6,6 +6,7 @@ import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
 import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
+import { WordsHeeded } from "../../team/words-heeded.tsx";
 import { SizeAsked } from "../size-asked.tsx";
 import { entryOf, type FormProps, sizeFields } from "./form.ts";
 import { Group } from "./group.tsx";
@@ -60,6 +61,7 @@ export function EntryFields(props: SizeFieldProps) {
         />
         <p className="watch-small">{t(ENTRIES[entry].hint)}</p>
         <BriefHeeded entry={entry} brief={brief} />
+        <WordsHeeded said={[brief]} />
         {team && <OnlySimulates />}
       </Group>
       <div className="watch-pair">

@@ -1,0 +1,39 @@
+import { keepsClosing } from "../../shared/closing-words.ts";
+import { speaksOfDemo } from "../../shared/demo-words.ts";
+import { wantsNoOrder } from "../../shared/no-order.ts";
+import type { TradeGuard } from "../risk/guard.ts";
+import type { Wishes } from "../risk/guard-options.ts";
+import { ct } from "../text/ct.ts";
+
+const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], mayBeReal: true };
+
+/** Beside a wish for entries, "tell me when there is news" wants none less. */
+const wantsNone = (preference: string) => wantsNoOrder(`buy\n${preference}`);
+
+/** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
+export function whyLeft(guard: TradeGuard, said: readonly string[]): string | undefined {
+  const { preferences, mayBeReal } = wishesOn(guard);
+  if (mayBeReal && [...said, ...preferences].some(speaksOfDemo)) {
+    return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
+  }
+  if (!preferences.some(wantsNone)) return undefined;
+  return ct("Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.");
+}
+
+/** The same where an AI of the desk has read it out of its user's words. */
+export const leftByAi = (why: string | undefined): string | undefined =>
+  why && ct("Order ini menunggu Anda. Kata AI-nya: {why}", { why });
+
+/** "Tunjukkan risiko dalam dolar" says how to tell, and nothing of the size. */
+const TELLS =
+  /^(?:(?:always|please|selalu|tolong) )*(?:show|tell|explain|report|write|answer|give me|tunjukkan|tampilkan|sebutkan|jelaskan|laporkan|tulis(?:kan)?|jawab|kabari|beri ?tahu)\b/i;
+
+/** All that may say something of the size of a desk's orders. */
+export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
+  const clauses = wishesOn(guard).preferences.flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
+  return [...said, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
+}
+
+/** Whether its user closes positions by themselves: their stop is all that ends them here. */
+export const closesAlone = (guard: TradeGuard, said: readonly string[]): boolean =>
+  [...said, ...wishesOn(guard).preferences].some(keepsClosing);
