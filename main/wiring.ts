@@ -175,7 +175,10 @@ async function startMcpHost(shell: Program): Promise<McpHost> {
     userData: app.userData,
     registerTools: toolsFor(shell),
     seats: shell.seats,
-    onPreview: (offer) => offers.show(offer),
+    onPreview(offer) {
+      offers.show(offer);
+      ai.offered(offer);
+    },
     terminalSends: () => terminalSends(shell),
     terminalAsks: ai.terminalAsks,
     terminalTasks: ai.scheduledTasks,

@@ -343,8 +343,18 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
   if (!became || became === "open") return step;
   // What its user has declined in the slip, or let go, is no news of the job.
   if (!became.ok && became.fate !== "unknown" && !step.unsure) return step;
-  const text = became.ok ? JSON.stringify(became.data) : became.error;
-  return { ...step, unsure: undefined, ...outcomeOf("confirm_trade", { ...became, text }) };
+  return { ...step, unsure: undefined, ...confirmed(became) };
+}
+
+const confirmed = (became: Outcome) =>
+  outcomeOf("confirm_trade", { ...became, text: became.ok ? JSON.stringify(became.data) : became.error });
+
+/** Whether all that was prepared with this token has been sent, or may have been. */
+export function hasGone(token: string, becameOf: BecameOf): boolean {
+  const became = becameOf(token);
+  if (!became || became === "open") return false;
+  const { ok, unsure } = confirmed(became);
+  return ok || unsure === true;
 }
 
 /**

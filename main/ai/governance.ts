@@ -6,6 +6,8 @@ import { awakeNow } from "../../core/steady-clock.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
 import { noteBegun, noteRefused } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
+import { t } from "../../shared/i18n/t.ts";
+import type { SlipOffer } from "../../shared/orders.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
 import type { CallReport, TerminalTasks } from "../mcp/client-session.ts";
@@ -14,6 +16,7 @@ import { printPage } from "../page/print.ts";
 import { pinBeforeAi } from "../pin/before-ai.ts";
 import { applySettings, settingsOf } from "../settings/in-force.ts";
 import type { Shell } from "../shell.ts";
+import { taskNote, workOf } from "../tasks/note.ts";
 import { type AiActions, createAiActions } from "./actions.ts";
 import { AiActivity, type AiCallRecord, becameIn } from "./activity.ts";
 import { makeAskUser, undoneWords } from "./ask-user.ts";
@@ -34,6 +37,8 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   activity: () => AiRun[];
   /** Told of every finished tool call of any AI. */
   called: (call: Omit<AiCallRecord, "at"> & Pick<CallReport, "task">) => void;
+  /** A slip asks the user for what an AI has prepared. */
+  offered: (offer: SlipOffer) => void;
   /** An AI has looked for all its orders whose answers were lost. */
   looked: (ai: Pick<AiCallRecord, "source" | "client">) => void;
   /** An AI program in the terminal tells how its turn goes. */
@@ -89,11 +94,29 @@ export function governAi(shell: Shell): AiGovernance {
   const showIf = (changed: boolean) => {
     if (changed) show();
   };
-  setInterval(() => showIf(activity.tick(now())), Number(switches.taskMs) || QUIET_JOBS_MS).unref();
+  const look = () => {
+    showIf(activity.tick(now()));
+    tellRefused();
+  };
+  setInterval(look, Number(switches.taskMs) || QUIET_JOBS_MS).unref();
 
   let scheduledAt = 0;
   const scheduledWork = new ScheduledWork();
   const refusedWork = new RefusedWork();
+  const tellTask = (task: number, route: string, body: (row: AutomationOf<"task">) => string) => {
+    const row = runtime()?.automations.get(task);
+    if (row?.kind === "task") showNote(taskNote(row, runtime()!.book.noteName(row.account), body(row), route));
+  };
+  /** Its user may be away, and what was to be closed is still open. */
+  const tellRefused = () => {
+    const rt = runtime();
+    if (!rt) return;
+    for (const task of refusedWork.look((token) => becameIn(rt, token))) noteRefused(rt, task, refusedWork.of(task));
+    const isAtWork = (task: number) => scheduledWork.isFor(task, awakeNow());
+    for (const { task, refused } of refusedWork.untold(isAtWork, awakeNow())) {
+      tellTask(task, "otomasi", () => t("Ada yang ditolak: {list}", { list: refused }));
+    }
+  };
   const terminalAsks = new TerminalAsks();
   // Only tools ask for the rules, and there are no tools before the runtime.
   const rules = () => shell.services.runtime!.rules();
@@ -149,9 +172,19 @@ export function governAi(shell: Shell): AiGovernance {
     activity: () => activity.list(),
     called({ task, ...call }) {
       const step = actions.aiCalled({ ...call, at: now() });
-      const refused = task === undefined ? undefined : refusedWork.called(task, call, step);
-      if (refused) noteRefused(runtime()!, task!, refused);
+      if (task !== undefined && refusedWork.called(task, call, step, awakeNow())) {
+        noteRefused(runtime()!, task, refusedWork.of(task));
+      }
       show();
+    },
+    offered({ preview }) {
+      const task = refusedWork.offered(preview.confirm_token);
+      if (task === undefined) return;
+      noteRefused(runtime()!, task, refusedWork.of(task));
+      const n = Math.round(preview.expires_in_s / 60);
+      tellTask(task, "pasar", (row) =>
+        t("Slip-nya menunggu klik Anda, paling lama {n} menit: {prompt}", { n, prompt: workOf(row) }),
+      );
     },
     looked: (ai) => showIf(activity.looked(ai)),
     noted(source, note, session) {

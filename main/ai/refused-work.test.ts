@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { setLang } from "../../shared/i18n/t.ts";
+import type { ConfirmResult } from "../../shared/orders.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import { AiActivity, type AiCallRecord } from "./activity.ts";
 import { RefusedWork } from "./refused-work.ts";
 
@@ -40,10 +42,42 @@ test.each<[string, Called[], string[]]>([
 ])("what stands refused after %s", (_, calls, told) => {
   setLang("id");
   const [log, work] = [new AiActivity(), new RefusedWork()];
-  let refused: string[] = [];
-  for (const [tool, ok, args = {}, answer = CLOSED] of calls) {
-    const call = { source: "terminal", tool, args, ok, text: ok ? JSON.stringify(answer) : "Market closed", at: 1 };
-    refused = work.called(7, call, log.record(call)) ?? refused;
-  }
-  expect(refused).toEqual(told);
+  work.begin(7);
+  for (const each of calls) call(log, work, each);
+  expect(work.of(7)).toEqual(told);
+});
+
+function call(log: AiActivity, work: RefusedWork, [tool, ok, args = {}, answer = CLOSED]: Called, now = 1) {
+  const record = { source: "terminal", tool, args, ok, text: ok ? JSON.stringify(answer) : "Market closed", at: now };
+  work.called(7, record, log.record(record), now);
+}
+
+test("its user is told of a refusal once the AI has done or paused its work, unless that made it good", () => {
+  setLang("id");
+  const [log, work] = [new AiActivity(), new RefusedWork()];
+  const told = (isAtWork: boolean, now: number) => work.untold(() => isAtWork, now).map(({ refused }) => refused);
+  call(log, work, ["close_all_now", false]);
+  expect(told(true, 2)).toEqual([]);
+  call(log, work, ["close_all_now", true]);
+  expect(told(false, 3)).toEqual([]);
+  call(log, work, ["close_all_now", false]);
+  expect(told(true, 70_000)).toEqual(["Tidak ditutup: semua posisi. Market closed"]);
+  expect(told(false, 70_001)).toEqual([]);
+  const stopped = { source: "terminal", tool: "close_all_now", args: {}, ok: false, text: "", at: 1 };
+  work.called(7, { ...stopped, why: [because("task_stopped", { number: 7 })] }, log.record(stopped), 1);
+  expect(told(false, 70_002)).toEqual([]);
+});
+
+test("what was left to the slip stands undone until its user has sent it", () => {
+  setLang("id");
+  const [log, work] = [new AiActivity(), new RefusedWork()];
+  const preview = { confirm_token: "a", about: { action: "close", side: "BUY", symbol: "XAUUSD" }, positions: 1 };
+  const refused = { source: "terminal", tool: "close_all_now", args: {}, ok: false, text: "", at: 1 };
+  work.called(7, { ...refused, why: [because("terminal_prepares")] }, log.record(refused), 1);
+  call(log, work, ["preview_close_positions", true, { tickets: [1] }, preview]);
+  expect(work.offered("a")).toBe(7);
+  expect(work.of(7)).toEqual(["Tidak ditutup: BUY XAUUSD (1 posisi). Hanya disiapkan di slip, belum dikirim"]);
+  expect([work.look(() => undefined), work.untold(() => false, 2)]).toEqual([[], []]);
+  const data = { ...CLOSED, mode: "LIVE" } as ConfirmResult;
+  expect([work.look(() => ({ ok: true, data })), work.of(7)]).toEqual([[7], []]);
 });

@@ -1,47 +1,123 @@
 import { CLOSING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { textOf } from "../../shared/text-of.ts";
-import { type AiCallRecord, notDone } from "./activity.ts";
+import { type AiCallRecord, type BecameOf, hasGone, notDone } from "./activity.ts";
 
-interface Refused extends Pick<AiRunStep, "tool" | "account"> {
+interface Undone extends Pick<AiRunStep, "tool" | "account"> {
   text: string;
+  /** Of what was prepared: its user may send it from the slip. */
+  token?: string;
+  /** Its user needs no word of it: its slip asks them, of which they were told, or they themselves have stopped or declined it. */
+  isKnown?: boolean;
+  /** The AI was told to leave it to a slip, which may name each position. */
+  toPrepare?: boolean;
 }
 
-/** What each scheduled task's AI was refused in this run, by what that was about. */
+interface Run {
+  /** By what it was about. */
+  undone: Map<string, Undone>;
+  calledAt: number;
+  /** What its user was last told of it on the desktop. */
+  told: string;
+}
+
+interface Prepared {
+  task: number;
+  about: string;
+  step: AiRunStep;
+}
+
+/** An AI that calls nothing for so long may have given up, or its program doesn't tell that it has. */
+const PAUSE_MS = 60_000;
+
+/** What each scheduled task's AI was refused in this run, or has left to its user's slip, and what isn't done since. */
 export class RefusedWork {
-  readonly #refused = new Map<number, Map<string, Refused>>();
-  /** What the prepared orders are about, by their tokens. */
-  readonly #prepared = new Map<string, string>();
+  readonly #runs = new Map<number, Run>();
+  /** By their tokens. */
+  readonly #prepared = new Map<string, Prepared>();
 
   begin(task: number): void {
-    this.#refused.delete(task);
+    this.#runs.delete(task);
   }
 
   /**
-   * Answers what stands refused by now, if this call was for an order, a close or a change. A refusal is over once the same was
-   * sent after all; that it could be prepared only ends one of its preparation.
+   * Answers whether this call was for an order, a close or a change. A refusal is over once the same was sent after all; that
+   * it could be prepared only ends one of its preparation.
    */
-  called(task: number, { tool, args }: Pick<AiCallRecord, "tool" | "args">, step: AiRunStep): string[] | undefined {
+  called(task: number, { tool, args, why }: Pick<AiCallRecord, "tool" | "args" | "why">, step: AiRunStep, now: number) {
+    const run = this.#runOf(task);
+    run.calledAt = now;
     const isPreview = PREVIEW_TOOLS.has(tool);
-    if (!isPreview && !SENDING_TOOLS.has(tool)) return undefined;
+    if (!isPreview && !SENDING_TOOLS.has(tool)) return false;
+    const { undone } = run;
     const { ticket, tickets, symbol } = args;
     const own = [step.account, textOf(ticket ?? symbol).toLowerCase() || JSON.stringify(tickets)].join(" ");
-    const about = this.#prepared.get(textOf(args.confirm_token)) ?? own;
-    if (isPreview && step.ok && step.token) this.#prepared.set(step.token, about);
-    const refused = this.#refused.get(task) ?? new Map<string, Refused>();
-    this.#refused.set(task, refused);
+    const token = textOf(args.confirm_token);
+    const about = this.#prepared.get(token)?.about ?? own;
+    if (isPreview && step.ok && step.token) this.#prepared.set(step.token, { task, about, step });
     // One whose answer was lost may have gone out, and one that had gone out before is refused a second time.
     if (!step.ok && !step.unsure && !step.spent) {
+      if (isFor(why, "waits_in_slip") && undone.get(about)?.isKnown) return true;
       const text = [notDone(step).result, step.more].filter(Boolean).join(". ");
-      refused.set(about, { tool, account: step.account, text });
+      const isKnown = isFor(why, "task_stopped", "declined", "user_declined");
+      const toPrepare = isFor(why, "terminal_prepares");
+      undone.set(about, { tool, account: step.account, text, token, isKnown, toPrepare });
     } else if (step.ok) {
       const closesAll = tool === "close_all_now" && !args.only_profit;
-      for (const [key, before] of refused) {
+      for (const [key, before] of undone) {
         const isSame = key === about && (!isPreview || PREVIEW_TOOLS.has(before.tool));
         const isClosed = closesAll && before.account === step.account && CLOSING_TOOLS.has(before.tool);
-        if (isSame || isClosed) refused.delete(key);
+        if (isSame || isClosed) undone.delete(key);
       }
     }
-    return [...refused.values()].map(({ text }) => text);
+    return true;
+  }
+
+  /** A slip asks the user for what was prepared with this token. Answers the task for which that was. */
+  offered(token: string): number | undefined {
+    const { task, about, step } = this.#prepared.get(token) ?? {};
+    if (task === undefined || !step) return undefined;
+    const { tool, account } = step;
+    const { undone } = this.#runOf(task);
+    for (const [key, before] of undone) {
+      const isIt = before.toPrepare && before.tool === "close_all_now" && before.account === account;
+      if (isIt && step.changes?.deed === "close") undone.delete(key);
+    }
+    const text = `${step.changes ? notDone(step).result : step.what}. ${t("Hanya disiapkan di slip, belum dikirim")}`;
+    undone.set(about!, { tool, account, text, token, isKnown: true });
+    return task;
+  }
+
+  /** Looks what has been sent from slips since. Answers the tasks of which that is news. */
+  look(becameOf: BecameOf): number[] {
+    return [...this.#runs].flatMap(([task, { undone }]) => {
+      const gone = [...undone].filter(([, { token }]) => token && hasGone(token, becameOf));
+      for (const [about] of gone) undone.delete(about);
+      return gone.length > 0 ? [task] : [];
+    });
+  }
+
+  /** What stands undone by now, in its user's words. */
+  of(task: number): string[] {
+    return [...(this.#runs.get(task)?.undone.values() ?? [])].map(({ text }) => text);
+  }
+
+  /** What its user is to be told now: an AI that is still at work may yet do what it was refused. */
+  untold(isAtWork: (task: number) => boolean, now: number): { task: number; refused: string }[] {
+    return [...this.#runs].flatMap(([task, run]) => {
+      if (isAtWork(task) && now - run.calledAt < PAUSE_MS) return [];
+      const refused = [...run.undone.values()].flatMap(({ text, isKnown }) => (isKnown ? [] : text)).join("; ");
+      if (refused === run.told) return [];
+      run.told = refused;
+      return refused ? [{ task, refused }] : [];
+    });
+  }
+
+  #runOf(task: number): Run {
+    const run = this.#runs.get(task) ?? { undone: new Map(), calledAt: 0, told: "" };
+    this.#runs.set(task, run);
+    return run;
   }
 }

@@ -1,22 +1,26 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
+import { closedFor, dealNet, isClosing } from "../../core/analysis/deals.ts";
+import { sum } from "../../core/analysis/sum.ts";
 import { hasItsBroker } from "../../core/broker/line.ts";
 import {
   type CutChanges,
   type CutGrid,
   type CutOrder,
+  dealsOfClosed,
   isEntryLeft,
   isGridLeft,
   stillUnset,
 } from "../../core/risk/bundles/cut-grids.ts";
 import type { CutRequest } from "../../core/risk/cut-requests.ts";
+import type { Runtime } from "../../core/runtime.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { Shell } from "../shell.ts";
-import { figure } from "./notifier.ts";
+import { closedBy, figure } from "./notifier.ts";
 
 const LOOK_MS = 1000;
 
@@ -112,8 +116,20 @@ export function tellCutGrid(shell: Shell, grid: CutGrid): Promise<void> {
   return tellAndLead(shell, account, question, "pasar:grid", isDue);
 }
 
+/** What its position has brought, and the level that closed it. */
+async function endOf(rt: Runtime, account: string, ticket: number | undefined): Promise<string[]> {
+  const deals = ticket === undefined ? [] : await dealsOfClosed(rt, account, ticket);
+  const last = deals.findLast(isClosing);
+  if (!last) return [];
+  const net = sum(deals, dealNet);
+  const result =
+    `${net < 0 ? "−" : "+"}${figure(Math.abs(net))} ${rt.book.get(account)?.last?.currency ?? ""}`.trimEnd();
+  const by = closedBy({ event: "deal", entry: "OUT", reason: closedFor(last) });
+  return [by ? t("Hasil {result}: {list}.", { result, list: t(by) }) : t("Hasil {result}.", { result })];
+}
+
 export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
-  const { account, symbol, side, type, volume, price, at, hasArrived, neverLeft, left, why } = order;
+  const { account, symbol, side, type, volume, price, at, hasArrived, ticket, neverLeft, left, why } = order;
   const question = async (): Promise<MessageBox> => {
     const rt = shell.services.runtime!;
     const hasEnded = hasArrived && !(await isEntryLeft(rt, account, left));
@@ -138,6 +154,7 @@ export function tellCutOrder(shell: Shell, order: CutOrder): Promise<void> {
             : t(
                 "ZUV tertutup saat mengirim order ini. Ordernya sudah terkirim, dan sekarang tidak ada lagi: dibatalkan, atau posisinya sudah ditutup.",
               ),
+          ...(await endOf(rt, account, ticket)),
         ),
         buttons: [t("Mengerti")],
       };

@@ -9,11 +9,11 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
+import { cutNote, taskNote, titleOf, workOf } from "./note.ts";
 import { cutShort, type Lack, NOT_THERE, outcome, type TaskRow } from "./outcome.ts";
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
-const MAX_NOTE = 300;
 /** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
@@ -539,15 +539,14 @@ export class TaskRunner {
       prompt: prompts.join("; "),
     });
     if (isOne) this.#note(missed[0], body, "otomasi");
-    else this.#show(t("{n} tugas terjadwal terlewat", { n: missed.length }), body, "otomasi");
+    else
+      this.#hooks.note(
+        cutNote({ title: t("{n} tugas terjadwal terlewat", { n: missed.length }), body, route: "otomasi" }),
+      );
   }
 
   #note(row: TaskRow, body: string, route: string): void {
-    this.#show(titleOf(row, this.#hooks.noteName(row.account)), body, route, row.account ?? undefined);
-  }
-
-  #show(title: string, body: string, route: string, account?: string): void {
-    this.#hooks.note({ title, body: body.slice(0, MAX_NOTE), route, account });
+    this.#hooks.note(taskNote(row, this.#hooks.noteName(row.account), body, route));
   }
 }
 
@@ -561,12 +560,6 @@ const makerOf = ({ data, created_by }: TaskRow): string => data.forced_by ?? cre
 const clientOf = ({ data, client }: TaskRow) => (data.forced_by ? data.forced_client : client);
 
 const isPrompt = ({ data }: TaskRow): boolean => data.routine === undefined && data.team === undefined;
-
-/** Only a task for an AI has a prompt. */
-const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";
-
-const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
-  account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });
 
 type Played = Partial<Awaited<ReturnType<typeof playRoutine>>>;
 

@@ -175,7 +175,7 @@ test("a task whose case failed or that was cut short doesn't read as one that ra
   const refused = { ...ran, last_result: "sent to the terminal AI", refused: ["Tidak ditutup: semua posisi"] };
   expect([taskStatus(refused).text, taskSkipNote(refused)]).toEqual([
     "Mungkin belum selesai",
-    "Terakhir ada yang ditolak: Tidak ditutup: semua posisi",
+    "Terakhir ada yang belum terlaksana: Tidak ditutup: semua posisi",
   ]);
   const why = [{ code: "symbol_has_case", facts: { number: 3, symbol: "XAUUSD" } }] as const;
   expect(taskSkipNote({ last_result: "skipped: busy", why })).toMatch(/^Terakhir dilewati: Tim masih .*#3/);

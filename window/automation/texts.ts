@@ -155,7 +155,7 @@ export function taskSkipNote({
 }: Pick<Task, "last_result" | "why" | "refused" | "case">): string {
   const [start, note] = LEFT_OUT.find(([start]) => result?.startsWith(start)) ?? [];
   if (start && note) return joined(": ", t(note), !start.includes(":") && problemLine({ why }));
-  if (refused) return t("Terakhir ada yang ditolak: {list}", { list: refused.join("; ") });
+  if (refused) return t("Terakhir ada yang belum terlaksana: {list}", { list: refused.join("; ") });
   if (result?.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";
 }

@@ -54,7 +54,7 @@ test.each([false, true])(
     await expect
       .poll(() => told, { timeout: 20_000 })
       .toEqual([
-        { ...sent, side: "BUY", hasArrived: true, left: hasClosed ? [] : [ticket] },
+        { ...sent, side: "BUY", hasArrived: true, ticket, left: hasClosed ? [] : [ticket] },
         { ...sent, side: "SELL", hasArrived: false, left: [] },
       ]);
     await expect.poll(() => second.rt.audit.outgoing.cutOrders(account)).toEqual([]);

@@ -1,8 +1,10 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import type { OpenRequest, Side } from "../../bridge/records.ts";
+import { allClosed } from "../../analysis/deals.ts";
+import type { Deal, OpenRequest, Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { asProgram } from "../../call/call.ts";
 import { brokerTimeAt, daysSince, entriesOf, findOrder, foundOf, foundTickets } from "../../desks/find-order.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -46,6 +48,8 @@ export interface CutOrder extends Pick<OpenRequest, "side" | "type" | "volume" |
   at: string;
   /** The broker has taken it. */
   hasArrived: boolean;
+  /** As the broker has taken it. */
+  ticket?: number;
   /** It was still waiting for its turn. */
   neverLeft?: true;
   /** What of it waits or is open. Without any, its position has closed since, or it was cancelled while it waited. */
@@ -91,6 +95,18 @@ export async function isEntryLeft(
   // An order that fills between the two reads is then met twice, and not never.
   const look = async () => isIn(await broker.getPendingOrders()) || isIn(await broker.getPositions());
   return tickets.length > 0 && asProgram(look).catch(() => true);
+}
+
+/** The deals of a position that has closed; none while it is open, or where the terminal doesn't answer. */
+export async function dealsOfClosed({ accounts }: Runtime, account: string, ticket: number): Promise<Deal[]> {
+  const { broker } = accounts.get(account)!;
+  const read = async () => {
+    await broker.prime({ history: true });
+    return broker.getHistory(HISTORY_DAYS);
+  };
+  const deals = await asProgram(read).catch(() => []);
+  const own = deals.filter(({ position_id }) => position_id === ticket);
+  return allClosed(own) ? own : [];
 }
 
 /**
@@ -192,7 +208,7 @@ export async function tellCutOrders(rt: Runtime, account: string): Promise<void>
     const left = [...found.orders, ...found.positions].map(({ ticket }) => ticket);
     return async () => {
       const order = { account, symbol, side, type, volume, price, at };
-      await rt.hooks.onOrderCut({ ...order, hasArrived, left, why });
+      await rt.hooks.onOrderCut({ ...order, hasArrived, ticket: hasArrived ? own : undefined, left, why });
       known.guard.unsure.announced([token]);
       if (!hasArrived) noteUnsent(known.guard, { token, symbol, request });
       rt.audit.outgoing.arrived(token);

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { routineNameKey } from "../../../shared/routines.ts";
 import type { TeamCase } from "../../../shared/team.ts";
 import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
@@ -21,10 +22,10 @@ export function noteBegun({ automations }: Runtime, task: number): void {
   automations.patch(task, { status: row.status, data: { ...row.data, run: { ...row.data.run, begun: true } } });
 }
 
-/** Nobody may be there when an AI works for its task, so the task's row tells what was refused to it. */
+/** Nobody may be there when an AI works for its task, so the task's row tells what was refused to it, or still isn't sent. */
 export function noteRefused({ automations }: Runtime, task: number, refused: readonly string[]): void {
   const row = automations.get(task);
-  if (row?.kind !== "task" || refused.length === (row.data.refused?.length ?? 0)) return;
+  if (row?.kind !== "task" || isDeepStrictEqual(refused, row.data.refused ?? [])) return;
   automations.patch(task, { data: { ...row.data, refused: refused.length > 0 ? refused : undefined } });
 }
 

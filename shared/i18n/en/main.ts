@@ -187,6 +187,7 @@ export const main = {
     "{n} {side} positions closed, {volume} lot. Result {sign}{profit} {currency}.",
   "{n} posisi ditutup broker, akun {label}": "{n} positions closed by the broker, account {label}",
   "Hasil {result}: {list}.": "Result {result}: {list}.",
+  "Hasil {result}.": "Result {result}.",
   "Terjadi {time} (server).": "Happened {time} (server).",
   "Alert terpicu, akun {label}": "Alert triggered, account {label}",
   "MT5 terputus dari broker, akun {label}": "MT5 lost its broker, account {label}",

@@ -310,7 +310,11 @@ export const screensSetup = {
   "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
     "Missed: the screen showed another account at the time. {prompt}",
   "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
-  "Terakhir ada yang ditolak: {list}": "Something was refused last time: {list}",
+  "Terakhir ada yang belum terlaksana: {list}": "Something was not done last time: {list}",
+  "Ada yang ditolak: {list}": "Something was refused: {list}",
+  "Hanya disiapkan di slip, belum dikirim": "Only prepared in the slip, not sent",
+  "Slip-nya menunggu klik Anda, paling lama {n} menit: {prompt}":
+    "Its slip waits for your click, {n} minutes at most: {prompt}",
   "Terakhir terputus: periksa apa yang belum dikerjakan": "Last one cut short: check what is left undone",
   "Mungkin belum selesai": "May be unfinished",
   "Terputus dan mungkin belum selesai: ZUV atau AI-nya berhenti lebih dulu. Periksa apa yang belum dikerjakan. Anda bisa menjalankannya lagi di Otomasi: {prompt}":
