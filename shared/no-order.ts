@@ -193,7 +193,7 @@ const NOT_BY_ITSELF = new RegExp(
 const ENTERS = new RegExp(`\\b${ENTER}\\b`);
 /** Who wants a say in closing alone leaves the entries as they are. A candle closes, too. */
 const CLOSES =
-  /\b(?:clos(?:e|es|ing)|exit(?:s|ing)?|mov(?:e|ing)|trail(?:ing)?|cancel|(?:men|di)?tutup|geser)\b(?<!\b(?:the |(?:candles?|bars?)\b.{0,60})\w+)/;
+  /\b(?:clos(?:e|es|ing)|exit(?:s|ing)?|mov(?:e|ing)|trail(?:ing)?|cancel|menutup|(?:di)?tutup|geser)\b(?<!\b(?:the |(?:candles?|bars?)\b.{0,60})\w+)/;
 
 /** Whether a sentence leaves entries to its user: "do not open anything without my yes" does, "buy without my yes" doesn't. */
 function leavesToUser(sentence: string): boolean {
@@ -212,7 +212,7 @@ const NEWS = "(?:message|alert|notification|notif(?:ikasi)?|notice|reminder|sign
 const TOLD = `(?:(?:tell|remind|notify|alert|inform|ping|warn|message|text|update|show|call|wake) me|let me know|keep me (?:posted|informed|updated)|i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))|(?:send|give me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|${ME}|ke)){0,3} ${NEWS}|kabar(?:i|in|kan)|(?:beri|kasih)(?: ${ME})? ?(?:tahu|lihat)(?:kan)?|ing[ae]t(?:kan|in)|info(?:kan|in)|tunjuk(?:kan|in)|perlihatkan|laporkan|hubungi ${ME}|${ME}(?: hanya)? (?:mau|ingin) tahu)\\b`;
 /** What somebody is told of orders that are sent all the same: why, what came of them, or that they are there or end. */
 const OF_ORDERS =
-  "(?: (?:me|saya))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan|hasil)\\b|[^,.:;!?]{0,80} (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|kalau sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau)){0,2} (?:clos(?:e|ing)|exit(?:ing)?|(?:men)?tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
+  "(?: (?:me|saya))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan|hasil)\\b|[^,.:;!?]{0,80} (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|kalau sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau)){0,2} (?:clos(?:e|ing)|exit(?:ing)?|menutup|tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
 const IS_TOLD = new RegExp(`\\b${TOLD}(?!${OF_ORDERS})`, "g");
 /** With what it is about: "tell me when to buy" asks for no entry, "tell me when it is cheap and buy it" does. */
 const TELLING = new RegExp(
