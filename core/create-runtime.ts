@@ -1,6 +1,6 @@
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
-import { refuse } from "../shared/refusals/refusals.ts";
+import { Refusal, refuse } from "../shared/refusals/refusals.ts";
 import { type AiPause, type ExecutionMode, mayBeReal } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm, isAtWork } from "./accounts/armed.ts";
@@ -45,7 +45,7 @@ import { followLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
 import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
-import { outcomeOf } from "./risk/outcome.ts";
+import { outcomeOf, sentBefore } from "./risk/outcome.ts";
 import { putOutdatedRight, putRefusedRight } from "./risk/outdated-rules.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
 import { isCloseOfOthers } from "./risk/own-closes.ts";
@@ -299,8 +299,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     async confirm(token, clicked, shown) {
       const account = all().find(({ guard }) => guard.has(token));
       if (!account) {
-        const { guard } = all().find(({ guard }) => guard.previews.remembers(token)) ?? detached;
-        throw guard.previews.gone(token);
+        const known = all().find(({ guard }) => guard.previews.remembers(token));
+        // Whoever repeats it may not have noticed that the program was started anew.
+        const sent = !known && sentBefore(stores.audit, token);
+        throw sent ? new Refusal([sent], { spent: true }) : (known ?? detached).guard.previews.gone(token);
       }
       return onAccount(account, async () => {
         const preview = account.guard.previews.find(token);

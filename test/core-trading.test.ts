@@ -539,6 +539,17 @@ test("a restart doesn't lift the limit of orders in an hour", async () => {
   expect(await core.call("quick_order", buy)).toMatchObject({ executed: true });
 });
 
+test("who repeats a confirmation after a restart hears that the order has been sent", async () => {
+  await start();
+  const { confirm_token } = await core.call("preview_order", buy);
+  const { result } = await core.call("confirm_trade", { confirm_token });
+  const unsent = await core.call("preview_order", { ...buy, volume: 0.02 });
+  await core.stop();
+  await start({ folder: core.folder });
+  await expect(core.call("confirm_trade", { confirm_token })).rejects.toThrow(`has the ticket ${result.order}`);
+  await expect(core.call("confirm_trade", { confirm_token: unsent.confirm_token })).rejects.toThrow(UNKNOWN);
+});
+
 test("the day's loss limit holds while a terminal that has just opened lacks some of today's deals", async () => {
   core = await startCore({ limits: { max_daily_loss_usd: 20 } });
   const terminal = await core.terminal({ clock: () => Date.now() });

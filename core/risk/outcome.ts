@@ -1,5 +1,5 @@
 import { type BundleStep, type ConfirmResult, countEntries } from "../../shared/orders.ts";
-import { toAi } from "../../shared/refusals/refusals.ts";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Failure, failed, type Problem } from "../../shared/result.ts";
 import type { AccountBook } from "../accounts/book.ts";
@@ -113,4 +113,13 @@ function together(legs: readonly Leg[], account: string | undefined): Outcome {
   );
   const executed = steps.some(({ sent }) => sent);
   return { ok: true, data: { mode: dryRun ? "DRY_RUN" : "LIVE", executed, fate: jointFate(steps), result } };
+}
+
+/** Why a token confirms nothing whose order an earlier run of the program has sent, or may have. */
+export function sentBefore(audit: AuditLog, token: string): Reason | undefined {
+  const outcome = outcomeOf(audit, token);
+  const isSent = outcome?.ok ? outcome.data.executed : outcome?.fate === "unknown";
+  if (!isSent) return undefined;
+  const ticket = outcome?.ok && outcome.data.result.order;
+  return typeof ticket === "number" ? because("preview_sent", { ticket }) : because("preview_confirmed_before");
 }

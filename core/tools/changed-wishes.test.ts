@@ -63,6 +63,20 @@ test("an order that nobody reads beforehand waits until its AI has heard of the 
   expect(await confirming("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
 });
 
+test("a close waits only until its AI has heard what its user has since said of closing", async () => {
+  const { terminal, client, wish } = await wishfulCore();
+  const open = () => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true, time: 0 }).ticket;
+  const kept = open();
+  const call = client();
+  const { confirm_token } = await call("preview_close_position", { ticket: kept });
+  await call("get_preferences");
+  await wish(`Close all but #${kept}`);
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(`all but #${kept}`);
+  await expect(client()("close_all_now")).rejects.toThrow(`all but #${kept}`);
+  expect(terminal.account.positions.size).toBe(1);
+  expect(await call("close_all_now")).toMatchObject({ executed: true });
+});
+
 test("an AI at work hears what its user has decided about the strategies, notes and plans that it knows", async () => {
   const { core, client } = await wishfulCore();
   const call = client();

@@ -117,16 +117,27 @@ const ENTRY_HAND_INS: ReadonlySet<string> = new Set([
 const mayEnter = ({ name }: AnyTool, { findings }: Args): boolean =>
   ENTRY_HAND_INS.has(name) && !(Array.isArray(findings) && findings.length === 0);
 
-/** The order that a call sends with nothing to be read before it, by how the gate of its account refuses that. */
+/** "Close all but #934500001": what else somebody wishes no close waits for. */
+const OF_CLOSING = /\b(?:clos(?:e|es|ed|ing)|exit(?:s|ing)?|(?:di)?tutup|menutup)\b|\d{5,}/i;
+
+/**
+ * What a call sends with nothing to be read before it, by how the gate of its account refuses that. `closes`: only what speaks of
+ * closing may hold it up.
+ */
 function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
   // What a desk's AI hands in the program carries out.
   if (theCall().by.kind === "seat") return mayEnter(tool, args) ? { key, refusal: refused } : undefined;
   if (tool.does !== "sends") return undefined;
   const account = rt.accounts.get(key);
-  if (account) return tool.opensRisk ? { key, refusal: refusedOrder.bind(null, tool, args, account) } : undefined;
+  if (account) {
+    return tool.opensRisk
+      ? { key, refusal: refusedOrder.bind(null, tool, args, account) }
+      : { key, refusal: refused, closes: true };
+  }
   for (const { key, guard } of rt.accounts.values()) {
     const preview = guard.previews.find(String(args.confirm_token));
-    if (!preview || !newOrderOf(preview)) continue;
+    if (!preview) continue;
+    if (!newOrderOf(preview)) return { key, refusal: refused, closes: true };
     const asked = "legs" in preview ? preview.asked : preview.request;
     return { key, refusal: guard.refusal.bind(guard, asked, preview.symbol) };
   }
@@ -142,7 +153,8 @@ export function requireWishes(tool: AnyTool, args: Args, account: string, rt: Ru
   if (!sends) return;
   const now = rt.context.wishes();
   const changed = changedWishes(thread, now, sends.key);
-  if (!changed) return;
+  if (!changed || (sends.closes && ![...changed.said, ...changed.corrected].some((text) => OF_CLOSING.test(text))))
+    return;
   noteWishes(thread, now, sends.key);
   throw sends.refusal([because("wishes_changed", { news: told(changed) })]);
 }
