@@ -116,7 +116,7 @@ export const finding = z.strictObject({
   valid_minutes: z.int().min(1).max(1440),
   void_beyond: price.optional(),
   /** Why its user is to be asked before its order, as its AI has read it out of their words. */
-  ask_first: z.string().min(1).max(300).optional(),
+  ask_first: z.string().max(300).optional(),
 });
 export type Finding = z.infer<typeof finding>;
 

@@ -293,6 +293,7 @@ test.each<[string, { preference?: string; brief?: string; ask_first?: string }, 
   ["names a smaller lot", { preference: "Jangan lebih dari 0,01 lot." }, "waiting", "0,05 lot bisa lebih besar"],
   ["says how to tell things", { preference: "Beri tahu saya risikonya dalam dolar." }, "sent"],
   ["wants a demo", { brief: "Beli emas di akun demo saja, jangan di akun real." }, "waiting", "akun ini real"],
+  ["has asked for nothing of the kind", { ask_first: "" }, "sent"],
   ["only its AI understands", { ask_first: "You want at most 5 dollars of risk." }, "waiting", "at most 5 dollars"],
 ])("a user who %s is asked on a real account: %j is %s", async (_, { preference, brief, ask_first }, status, why) => {
   const { watch, found, rt, opens } = await watchCore({}, { tradeMode: "real" });

@@ -20,9 +20,9 @@ export function whyLeft(guard: TradeGuard, said: readonly string[]): string | un
   return ct("Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.");
 }
 
-/** The same where an AI of the desk has read it out of its user's words. */
-export const leftByAi = (why: string | undefined): string | undefined =>
-  why && ct("Order ini menunggu Anda. Kata AI-nya: {why}", { why });
+/** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */
+export const leftByAi = (why = ""): string | undefined =>
+  why.trim() ? ct("Order ini menunggu Anda. Kata AI-nya: {why}", { why }) : undefined;
 
 /** "Tunjukkan risiko dalam dolar" says how to tell, and nothing of the size. */
 const TELLS =

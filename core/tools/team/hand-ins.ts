@@ -96,7 +96,7 @@ export const teamHandIns = [
       decision,
       max_lot: z.number().positive().optional(),
       reason: z.string().min(1).max(500),
-      ask_first: z.string().min(1).max(300).optional(),
+      ask_first: z.string().max(300).optional(),
     },
     run(input, rt) {
       const decided = rt.team.move(
