@@ -1,12 +1,17 @@
 import { spelled } from "./no-order.ts";
 
+/** Those that people write as plain figures. */
+type Currency = "USD" | "EUR";
+
 /** What somebody's words say of the size of orders. */
 export interface AskedSize {
   /** The smallest risk that they name, in percent of the equity. */
   percent?: number;
   /** The smallest lot that they name. */
   lot?: number;
-  /** They say what no figure tells here: an amount of money, "half the size", "smaller". */
+  /** The smallest loss that they name in each currency. */
+  money?: Partial<Record<Currency, number>>;
+  /** They say what no figure tells here: "half the size", "smaller". */
   isVague: boolean;
 }
 
@@ -51,6 +56,13 @@ const LOTS = new RegExp(
   "g",
 );
 
+/** A plain loss in money. */
+const AMOUNT = `(?:[$€] ?${NUMBER}(?!\\d| ?(?:k|rb|ribu|jt|juta)\\b)|(?:usd|eur) ${NUMBER}(?!\\d| ?(?:k|rb|ribu|jt|juta)\\b)|${NUMBER} ?(?:[$€]|(?:usd|dollars?|dolar|bucks|eur|euros?)\\b))`;
+const LOSSES = new RegExp(
+  `\\b${LOSS}(?: ${LINK}){0,6} ${AMOUNT}${NOT_MARKET}|${AMOUNT}(?: ${LINK}){0,6} ${LOSS}\\b`,
+  "g",
+);
+
 /** Parts that are closed: "take half at the first target", "close 50% at 1R". */
 const PART = `(?:half|(?:a|one) (?:half|third|quarter)|part(?:ial)?s?|some|${NUMBER} ?${PERCENT}|setengah|separuh|sebagian|seperempat)`;
 const CLOSED = new RegExp(
@@ -90,7 +102,7 @@ const VAGUE = [
   `${MONEY}(?: (?:of|in|at))? (?:${MOST}|${EACH}|tops|saja|${LOSS})\\b${NOT_MARKET}`,
   // Percentages in words, and what changes a plain figure.
   `\\b${OF_MARKET}(?:1/[2-5]|half|quarter|third|tenth|one|two|three|setengah|separuh|seperempat|sepersepuluh|satu|dua|tiga)(?: (?:of|an?|dari))* (?:${PERCENT}|#|${FIGURE})${NOT_MARKET}`,
-  "# (?:per|for (?:each|every)|untuk (?:tiap|setiap)) ?[$\\d]",
+  "# (?:per|for (?:each|every)|untuk (?:tiap|setiap)) ?[$#\\d]",
   "# (?:in )?total|\\btotal(?: of)? #",
   // A part of the size, or another one.
   `\\b(?:${PARTS}|${SMALLER})${OF} ${SIZE}\\b${SETUPS}`,
@@ -129,18 +141,28 @@ export function askedSize(text: string): AskedSize | undefined {
       named[kind].push(...found.slice(0, -2).filter((one) => typeof one === "string"));
       return " # ";
     };
+  const money: NonNullable<AskedSize["money"]> = {};
+  const notedLoss = (said: string) => {
+    const currency = /€|eur/.test(said) ? "EUR" : "USD";
+    const amount = least(said.match(new RegExp(NUMBER, "g")) ?? []) ?? 0;
+    money[currency] = Math.min(amount, money[currency] ?? amount);
+    return " # ";
+  };
   const rest = spelled(text)
     .replaceAll("\n", "; ")
     .replace(/(?<!\d):|:(?!\d)|[\s="*_-]+/g, " ")
     .replace(/ +/g, " ")
     .replace(CLOSED, ";")
     .replace(RISKS, noted("percent"))
+    .replace(LOSSES, notedLoss)
     .replace(LOTS, noted("lot"))
     .replace(/ +/g, " ");
   const asked = {
     percent: least(named.percent),
     lot: least(named.lot),
+    ...(Object.keys(money).length > 0 && { money }),
     isVague: VAGUE.some((words) => words.test(rest)),
   };
-  return asked.isVague || asked.percent !== undefined || asked.lot !== undefined ? asked : undefined;
+  const says = asked.isVague || asked.percent !== undefined || asked.lot !== undefined || asked.money !== undefined;
+  return says ? asked : undefined;
 }

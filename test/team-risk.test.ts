@@ -87,7 +87,9 @@ test.each([
   ["names no risk", "buy", undefined, "auto"],
   ["names a smaller lot", "buy with 0.02 lot", undefined, "advisor"],
   ["names as large a lot", "buy, 0.3 lot at most", undefined, "auto"],
-  ["names an amount of money", "buy, risk 20 dollars at most", 0.01, "advisor"],
+  ["names less money than its plan risks", "buy, risk 20 dollars at most", undefined, "advisor"],
+  ["names less money, with a lot reduced to that", "buy, risk 20 dollars at most", 0.01, "auto"],
+  ["names money that nobody converts here", "buy, risk 20 euros at most", 0.01, "advisor"],
   ["names a percentage in words", "buy with half a percent", undefined, "advisor"],
 ])("a case whose request %s", { timeout: 20_000 }, async (_, request, max_lot, mode) => {
   const { open, team, desk, told } = await teamCore();

@@ -278,6 +278,8 @@ test.each<[string, Partial<WatchConfig>, string]>([
   ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
   ["Risk only 0.1% from now on.", { sizing: { mode: "lot", lot: 0.01 }, exits: "manual" }, "waiting"],
   ["Risk only 0.5% from now on.", { sizing: { mode: "risk", percent: 0.5 } }, "sent"],
+  ["Lose at most 5 dollars.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
+  ["Lose at most 50 dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
 ])("what a watch is told of size, %s, holds with %j: %s", async (said, config, status) => {
   const { watch, found, watches, opens } = await watchCore({}, { maxLot: 0.5 });
   const { id } = watch(config);

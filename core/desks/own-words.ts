@@ -1,6 +1,8 @@
+import type { AskedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
+import type { AccountInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
@@ -32,6 +34,19 @@ const TELLS =
 export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
   const clauses = wishesOn(guard).preferences.flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
   return [...said, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
+}
+
+/** What they ask with the losses in money as shares of the equity; vague where a currency can't be converted. */
+export function askedOn(
+  asked: AskedSize | undefined,
+  { equity, currency }: Pick<AccountInfo, "equity" | "currency">,
+  unitsPerUsd: number | undefined,
+): AskedSize | undefined {
+  if (!asked?.money) return asked;
+  const units = (of: string) => (of === currency ? 1 : of === "USD" ? unitsPerUsd : undefined);
+  const shares = Object.entries(asked.money).map(([of, amount]) => (amount * (units(of) ?? Number.NaN) * 100) / equity);
+  const percent = Math.min(asked.percent ?? Number.POSITIVE_INFINITY, ...shares);
+  return percent >= 0 ? { ...asked, percent } : { ...asked, isVague: true };
 }
 
 /** Whether its user closes positions by themselves: their stop is all that ends them here. */

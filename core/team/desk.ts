@@ -7,7 +7,7 @@ import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
-import { sizeWords, whyLeft } from "../desks/own-words.ts";
+import { askedOn, sizeWords, whyLeft } from "../desks/own-words.ts";
 import { Turns } from "../desks/turns.ts";
 import { allowedSymbols } from "../risk/checks.ts";
 import { leftAtStops } from "../risk/loss.ts";
@@ -95,7 +95,7 @@ export class TeamDesk {
       const units = unitsPerUsd(budget.account.currency);
       // A watch's request is the program's own, with an AI's reasons.
       const said = trigger === "watch" ? [] : [request];
-      const asked = askedSize(sizeWords(guard, said));
+      const asked = askedOn(askedSize(sizeWords(guard, said)), budget.account, units);
       const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
       move(setRiskChecks({ ...riskFigures(plan, facts), left: whyLeft(guard, said) }));
     });

@@ -73,10 +73,10 @@ function mostAsked(plan: TeamPlan, { percent, lot = Infinity, isVague }: AskedSi
 
 function askedCheck(
   { risk_percent: risk }: TeamPlan,
-  { percent, lot: named, isVague }: AskedSize,
+  { percent, lot: named, money, isVague }: AskedSize,
   { lot, asked_lot }: { lot: number; asked_lot: number },
 ): RiskCheck {
-  if (isVague) return soft("asked_risk", false, because("check_asked_vague", { lot }));
+  if (isVague || money) return soft("asked_risk", false, because("check_asked_vague", { lot }));
   return percent === undefined || named === asked_lot
     ? soft("asked_risk", false, because("check_asked_lot", { lot, asked: asked_lot }))
     : soft("asked_risk", false, because("check_asked_risk", { risk, asked: percent, lot: asked_lot }));

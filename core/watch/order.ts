@@ -1,3 +1,4 @@
+import { askedSize } from "../../shared/asked-size.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import {
   type FindingSize,
@@ -12,7 +13,7 @@ import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { leftByAi, sizeWords, whyLeft } from "../desks/own-words.ts";
+import { askedOn, leftByAi, sizeWords, whyLeft } from "../desks/own-words.ts";
 import { voidPassed } from "../desks/void-level.ts";
 import { lots, priceText, sentences } from "../report/page/format.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
@@ -142,6 +143,7 @@ export async function orderFor(
       : undefined;
   const guarded = config.exits === "ai";
   const said = wordsTo(watch);
+  const asked = askedOn(askedSize(sizeWords(guard, said)), account, perUsd);
   const minutesLeft = Math.max(1, Math.ceil((Date.parse(finding.valid_until) - job.now()) / 60_000));
   return {
     order: {
@@ -159,9 +161,7 @@ export async function orderFor(
     cutNote: sizeNote(sized, config.sizing, percent),
     asksFirst: sentences(
       leftByAi(finding.ask_first),
-      whyLeft(guard, said) ??
-        muchMoreRisk(config.sizing, percent) ??
-        maybeLarger(config, sizeWords(guard, said), lot, percent),
+      whyLeft(guard, said) ?? muchMoreRisk(config.sizing, percent) ?? maybeLarger(config, asked, lot, percent),
     ),
     serverTime: account.server_time,
   };

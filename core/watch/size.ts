@@ -1,4 +1,4 @@
-import { askedSize } from "../../shared/asked-size.ts";
+import type { AskedSize } from "../../shared/asked-size.ts";
 import type { FindingSize, WatchConfig, WatchSizing } from "../../shared/watch.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import { fixed, floorToStep, stepDecimals } from "../risk/volume.ts";
@@ -87,11 +87,10 @@ export function muchMoreRisk(sizing: WatchSizing, realPercent: number): string |
  */
 export function maybeLarger(
   { sizing, exits }: Pick<WatchConfig, "sizing" | "exits">,
-  words: string,
+  asked: AskedSize | undefined,
   lot: number,
   realPercent: number,
 ): string | undefined {
-  const asked = askedSize(words);
   if (!asked) return undefined;
   const { percent = Infinity, lot: most = Infinity, isVague } = asked;
   const risked = sizing.mode === "risk" ? sizing.percent : realPercent;
