@@ -65,12 +65,14 @@ test("an order that nobody reads beforehand waits until its AI has heard of the 
 
 test("a close waits only until its AI has heard what its user has since said of closing", async () => {
   const { terminal, client, wish } = await wishfulCore();
-  const open = () => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true, time: 0 }).ticket;
-  const kept = open();
+  terminal.setPrice("EURUSD", 1.1);
+  const { ticket: kept } = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true, time: 0 });
   const call = client();
   const { confirm_token } = await call("preview_close_position", { ticket: kept });
+  const stop = await call("preview_modify_position", { ticket: kept, sl: 1.09 });
   await call("get_preferences");
   await wish(`Close all but #${kept}`);
+  expect(await call("confirm_trade", { confirm_token: stop.confirm_token })).toMatchObject({ executed: true });
   await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(`all but #${kept}`);
   await expect(client()("close_all_now")).rejects.toThrow(`all but #${kept}`);
   expect(terminal.account.positions.size).toBe(1);

@@ -4,6 +4,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { type Thread, theCall } from "../call/call.ts";
 import { newOrderOf } from "../risk/also-sent.ts";
+import { requestsOf } from "../risk/turns.ts";
 import type { Runtime } from "../runtime.ts";
 import type { UserWish } from "../store/context/records.ts";
 import { refusedOrder } from "./refused-order.ts";
@@ -137,7 +138,10 @@ function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
   for (const { key, guard } of rt.accounts.values()) {
     const preview = guard.previews.find(String(args.confirm_token));
     if (!preview) continue;
-    if (!newOrderOf(preview)) return { key, refusal: refused, closes: true };
+    if (!newOrderOf(preview)) {
+      const closes = requestsOf(preview).some(({ action }) => action.startsWith("close"));
+      return closes ? { key, refusal: refused, closes } : undefined;
+    }
     const asked = "legs" in preview ? preview.asked : preview.request;
     return { key, refusal: guard.refusal.bind(guard, asked, preview.symbol) };
   }
