@@ -1,4 +1,4 @@
-import { spelled } from "./no-order.ts";
+import { spelled } from "./spelled.ts";
 
 /** Those that people write as plain figures. */
 type Currency = "USD" | "EUR";

@@ -1,0 +1,48 @@
+/** The one spelling that the tables of words know, and the others that people type. */
+const SPELLINGS = new Map(
+  Object.entries({
+    tidak: "tak tdk ga gak gk nggak ngga enggak engga ndak kagak",
+    "tidak usah": "gausah",
+    "tidak mau": "gamau",
+    "tidak boleh": "gaboleh",
+    "tidak perlu": "gaperlu",
+    jangan: "jgn jngn jangn",
+    belum: "blm blum belom",
+    saja: "aja doang",
+    hanya: "cuma cuman",
+    dulu: "dl dlu dahulu",
+    saya: "aku gue gua gw sy",
+    kalau: "kalo klo jika bila apabila",
+    sudah: "udah udh sdh",
+    setelah: "sesudah",
+    untuk: "utk",
+    dengan: "dgn",
+    yang: "yg",
+    tunggu: "nunggu menunggu tungguin",
+    lihat: "liat",
+    tahu: "tau",
+    kasih: "kasi",
+    izin: "ijin seizin seijin",
+    risiko: "resiko",
+    pakai: "pake memakai gunakan menggunakan",
+    uang: "duit",
+    sungguhan: "beneran betulan",
+    besar: "gede kegedean kebesaran",
+    sedikit: "dikit",
+    ok: "oke okay okey",
+    "don't": "dont",
+    "can't": "cant cannot",
+    until: "till til",
+  }).flatMap(([word, others]) => others.split(" ").map((other) => [other, word] as const)),
+);
+
+/** A text in small letters and one spelling: "jgn besar2 ordernya dong" is "jangan besar order". */
+export const spelled = (text: string): string =>
+  text
+    .toLowerCase()
+    .replaceAll("’", "'")
+    .replace(/\bapa(?:[- ](?:apa|pun)|2)\b/g, "apapun")
+    .replace(/\b([a-z]{3,20})(?:[- ]\1(?:an|in)?|2)\b/g, "$1")
+    .replace(/\b(?!(?:ha|ta|pu|berta)nya\b)([a-z]{2,20})nya\b/g, "$1")
+    .replace(/[a-z][a-z'\d]*/g, (word) => SPELLINGS.get(word) ?? word)
+    .replace(/(?<!\bbilang) (?:ya|yah|dong|deh|sih|nih|kok|loh)\b/g, "");
