@@ -69,7 +69,9 @@ export function SlipProgress({ progress, total, live, deed, isStopped }: SlipPro
       <SlipSteps steps={progress.recent} />
       <p className="muted">
         {isStopped
-          ? t("Sisanya tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.")
+          ? t(
+              "Yang belum keluar tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.",
+            )
           : now - progress.since >= LATE_MS
             ? t(
                 "Biarkan ZUV terbuka sampai selesai. Slip ini boleh ditutup dengan Esc: hasilnya tampil begitu selesai.",

@@ -153,8 +153,8 @@ export const grid = {
   "{n} berhasil": "{n} went through",
   "{n} ditolak": "{n} refused",
   "sekitar {n} detik lagi": "about {n} s left",
-  "Sisanya tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.":
-    "The rest is not sent. The outcome shows once the orders that have left are answered; this slip may be closed.",
+  "Yang belum keluar tidak dikirim. Hasilnya tampil begitu order yang sudah keluar dijawab; slip ini boleh ditutup.":
+    "What has not left yet is not sent. The outcome shows once the orders that have left are answered; this slip may be closed.",
   "Biarkan ZUV terbuka sampai selesai. Slip ini boleh ditutup dengan Esc: hasilnya tampil begitu selesai.":
     "Keep ZUV open until this is done. You can close this slip with Esc: the result appears once it is done.",
   "Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.":
