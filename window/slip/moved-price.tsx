@@ -28,7 +28,7 @@ interface SlipMovedPriceProps {
 
 type Quote = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
 
-interface MovedPrice {
+export interface MovedPrice {
   price: number;
   /** The results at the stop and at the target, of a grid those of all its orders that can still go. */
   atStop?: number;

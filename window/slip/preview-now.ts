@@ -11,6 +11,7 @@ import { closedOfGrid, type ListedGrid } from "./grid-closed.ts";
 import { hasPassed } from "./has-passed.ts";
 import { hedgeReasons } from "./hedge-reasons.ts";
 import { heldNow } from "./held-now.ts";
+import type { MovedPrice } from "./moved-price.tsx";
 import {
   closedPosition,
   isChange,
@@ -38,14 +39,20 @@ export interface Surroundings {
   currency: string;
 }
 
-/** A new order's stop, and what is lost there; of a grid, the farthest one and the loss of all its orders. */
-export function lostAtStop(preview: SlipPreview): { symbol: string; sl: number; loss: number } | undefined {
+/**
+ * A new order's stop, and what is lost there, from where the price has `moved` to; of a grid, the farthest one and the loss of
+ * all its orders.
+ */
+export function lostAtStop(
+  preview: SlipPreview,
+  moved?: Pick<MovedPrice, "atStop">,
+): { symbol: string; sl: number; loss: number } | undefined {
   const { about, legs, sl, loss_if_sl, loss_if_all_sl } = preview;
   const symbol = newOrderSymbol(preview);
   const lost = legs ? loss_if_all_sl : loss_if_sl;
   const stops = legs ? legs.flatMap((leg) => leg.sl ?? []) : typeof sl === "number" ? [sl] : [];
   if (!symbol || typeof lost !== "number" || stops.length === 0) return undefined;
-  return { symbol, sl: about.side === "BUY" ? Math.min(...stops) : Math.max(...stops), loss: -lost };
+  return { symbol, sl: about.side === "BUY" ? Math.min(...stops) : Math.max(...stops), loss: -(moved?.atStop ?? lost) };
 }
 
 const isOfDay = (reason: Reason) => isFor([reason], "day_loss_at_stops");

@@ -1,6 +1,7 @@
 import { useRef } from "react";
 import { useTool } from "../base/data/use-tool.ts";
-import type { SlipPreview } from "./preview.ts";
+import { movedPrice } from "./moved-price.tsx";
+import { marketEntry, type SlipPreview } from "./preview.ts";
 import { closedTickets, followsEntry, lostAtStop, previewNow } from "./preview-now.ts";
 import { previewOf, type SlipPhase } from "./session.ts";
 
@@ -28,10 +29,14 @@ export function usePreviewNow(
   const closesGrid = follows && preview?.grid_id !== undefined && closedTickets(phase.preview).length > 0;
   const grids = useTool("list_grids", { account }, EVERY_MS, closesGrid).data;
   const grid = closesGrid ? grids?.find(({ grid_id }) => grid_id === preview.grid_id) : undefined;
-  const facts = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes).data;
-  const order = follows ? lostAtStop(phase.preview) : undefined;
+  const atMarket = follows && marketEntry(phase.preview) !== undefined;
+  const quote = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes || atMarket);
+  const facts = changes ? quote.data : undefined;
+  const moved = atMarket && quote.data && !quote.stale ? movedPrice(phase.preview, quote.data, currency) : undefined;
+  const order = follows ? lostAtStop(phase.preview, moved) : undefined;
   const budget = useTool("get_risk_budget", { account, order }, DAY_EVERY_MS, order !== undefined);
-  const day = budget.data && !budget.stale ? (budget.data.why ?? []) : undefined;
+  // A price that has left the preview asks anew with each move; until the answer is there, the one before it holds.
+  const day = budget.data && (moved || !budget.stale) ? (budget.data.why ?? []) : undefined;
   const around = { positions, orders, facts, grid, day, currency };
   if (follows) shown.current = previewNow(phase.preview, around) ?? shown.current;
   return preview && (shown.current ?? preview);
