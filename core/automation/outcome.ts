@@ -6,7 +6,7 @@ import type { OrderFate } from "../../shared/result.ts";
 import { timeText } from "../report/page/format.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct, figure } from "../text/ct.ts";
-import type { AutomationOf } from "./records.ts";
+import type { AutomationOf, MissedRuns } from "./records.ts";
 
 export type ConditionalRow = AutomationOf<"conditional">;
 
@@ -68,12 +68,17 @@ export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reaso
   rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
 }
 
-/** Tells of a task that was left out at its time: whoever waits for what it was to do would wait for good. */
-export function tellLeftOut(rt: Runtime, id: number): void {
+/**
+ * Tells of a task that was left out at its time: whoever waits for what it was to do would wait for good. With `earlier` it
+ * tells of those runs instead, whatever becomes of the newest.
+ */
+export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns): void {
   const row = rt.automations.get(id);
   if (row?.kind !== "task" || !row.account) return;
   const { prompt, last_result: result = "" } = row.data;
-  const why = [because("task_left_out", { number: id, prompt, result, again: row.status === "pending" })];
+  const why = earlier
+    ? [because("task_runs_missed", { number: id, prompt, ...earlier })]
+    : [because("task_left_out", { number: id, prompt, result, again: row.status === "pending" })];
   const time = rt.bridge.brokerTimeAt(row.account, Date.now());
   rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
 }

@@ -131,6 +131,12 @@ export interface ScheduledTask extends Cancelled {
   put_back?: true;
 }
 
+/** The first and the last of the runs that a task has missed before its newest. */
+export interface MissedRuns {
+  from: string;
+  to: string;
+}
+
 export interface TeamRequest {
   symbol: string;
   request: string;

@@ -1,4 +1,4 @@
-import { type AutomationOf, CUT_SHORT, type ScheduledTask } from "../../core/automation/records.ts";
+import { type AutomationOf, CUT_SHORT, type MissedRuns, type ScheduledTask } from "../../core/automation/records.ts";
 import { nextRun, type Schedule } from "../../core/automation/schedule.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibMoment } from "../../shared/wib.ts";
@@ -18,19 +18,23 @@ export const NOT_THERE = "missed: the app was not open, or the computer slept, a
 const dayOf = (at: number): string => wibMoment(at).slice(0, 10);
 
 /**
- * How each day went on which this task was due since its last look. The runs before the newest were missed while the
- * program was closed; a newest that was left out belongs to the day of its time, however late that was noticed.
+ * Of the runs that have come due since a repeating task's last look only the newest may still be made: the task moves on to
+ * it. Nothing if there is only one.
  */
-function daysSince(row: TaskRow, schedule: Schedule | undefined, result: string, ran: boolean, now: number) {
-  const due = Date.parse(row.due_at);
-  const days: Record<string, string> = {};
-  let newest = Math.min(due, now);
-  const first = Math.max(newest, now - KEEP_DAYS * DAY_MS);
-  for (let at = schedule && nextRun(schedule, first); at !== undefined && at <= now; at = nextRun(schedule!, at)) {
-    days[dayOf(newest)] = NOT_THERE;
-    newest = at;
+export function passOver(
+  { due_at: from, data }: TaskRow,
+  schedule: Schedule | undefined,
+  now: number,
+): { due: number; data: ScheduledTask; missed: MissedRuns } | undefined {
+  const days = { ...data.days };
+  const first = Date.parse(from);
+  let [to, due] = [first, first];
+  const since = Math.max(first, now - KEEP_DAYS * DAY_MS);
+  for (let at = schedule && nextRun(schedule, since); at !== undefined && at <= now; at = nextRun(schedule!, at)) {
+    days[dayOf(due)] = NOT_THERE;
+    [to, due] = [due, at];
   }
-  return { ...days, [dayOf(ran ? now : newest)]: result };
+  return due === first ? undefined : { due, data: { ...data, days }, missed: { from, to: new Date(to).toISOString() } };
 }
 
 interface Outcome {
@@ -55,7 +59,8 @@ export function outcome(
   const isLast = !repeats || runs >= (schedule.end?.count ?? Number.POSITIVE_INFINITY);
   const planned = !repeats && !ran && data.planned ? Date.parse(data.planned) : undefined;
   const due = isLast ? planned : nextRun(schedule, now);
-  const days = Object.entries({ ...data.days, ...daysSince(row, schedule, result, ran, now) });
+  // A run that was left out belongs to the day of its time, however late that was noticed.
+  const days = Object.entries({ ...data.days, [dayOf(ran ? now : Date.parse(row.due_at))]: result });
   return {
     status: due !== undefined ? "pending" : ran || repeats ? "done" : "missed",
     due,

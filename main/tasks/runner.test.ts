@@ -141,17 +141,21 @@ test("of prompts that were missed together the earliest starts an AI, which take
   expect(results.filter((result) => result === "started an AI in the terminal")).toHaveLength(1);
 });
 
-test("days on which the program was closed were missed, and the day of a late run wasn't", () => {
+test("days on which the program was closed were missed and are told, and the day of a late run wasn't", () => {
   const id = add({ schedule: DAILY });
-  const tasks = runner();
+  const told: unknown[] = [];
+  const tasks = runner({ leftOut: (...what) => told.push(what) });
   now += 2 * DAY + 10 * MINUTE;
   tasks.run();
   const missed = "missed: the app was not open, or the computer slept, at its time";
   const days = { "2026-03-02": missed, "2026-03-03": missed, "2026-03-04": "sent to the terminal AI" };
   expect(get(id).data.days).toEqual(days);
+  const earlier = { from: "2026-03-02T01:00:00.000Z", to: "2026-03-03T01:00:00.000Z" };
+  expect(told).toEqual([[id, earlier]]);
   now += 2 * DAY - 2 * 60 * MINUTE;
   tasks.run();
   expect(get(id).data.days).toEqual({ ...days, "2026-03-05": missed });
+  expect(told).toEqual([[id, earlier], [id]]);
 });
 
 test.each([
@@ -519,14 +523,15 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
 
 test("a prompt waits for its account's terminal, and in the end goes to an AI without it, at once if it is asked for", () => {
   const tasks = runner({ lacks: () => "mt5" });
-  const id = add();
+  // It isn't put off by its later times.
+  const id = add({ schedule: { ...DAILY, times: ["08:00", "08:20"] } });
   tasks.run();
   now += 29 * MINUTE;
   tasks.run();
   expect([done, get(id).status]).toEqual([[], "pending"]);
   now++;
   tasks.run();
-  expect(get(id)).toMatchObject({ status: "done", data: { last_result: "sent to the terminal AI, without MT5" } });
+  expect(get(id).data).toMatchObject({ runs: 1, last_result: "sent to the terminal AI, without MT5" });
   add({ forced: true }, now);
   tasks.run();
   expect(done).toHaveLength(2);

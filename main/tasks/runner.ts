@@ -1,4 +1,9 @@
-import { type ScheduledTask, SKIPPED_IN_PAUSE, type TeamRequest } from "../../core/automation/records.ts";
+import {
+  type MissedRuns,
+  type ScheduledTask,
+  SKIPPED_IN_PAUSE,
+  type TeamRequest,
+} from "../../core/automation/records.ts";
 import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../../core/automation/schedule.ts";
 import type { AutomationStore } from "../../core/automation/store.ts";
 import type { playRoutine } from "../../core/tools/routines/play.ts";
@@ -10,7 +15,7 @@ import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
 import { quoted } from "../fences.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import { cutNote, taskNote, titleOf, workOf } from "./note.ts";
-import { cutShort, type Lack, NOT_THERE, outcome, type TaskRow } from "./outcome.ts";
+import { cutShort, type Lack, NOT_THERE, outcome, passOver, type TaskRow } from "./outcome.ts";
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
@@ -32,8 +37,8 @@ export interface TaskHooks {
   launch: (text: string) => number | "wait" | "none";
   /** The task's prompt reached the AI in that session of the terminal. */
   sent: (task: TaskRow, session: number) => void;
-  /** A run of this task was left out, and not by its schedule's own rules. */
-  leftOut: (task: number) => void;
+  /** A run of this task was left out, and not by its schedule's own rules; or these `earlier` ones, before its newest. */
+  leftOut: (task: number, earlier?: MissedRuns) => void;
   /** How the task's work in that session stands. "cut": its AI has ended, and may not have done it. */
   workIn: (task: number, session: number) => "on" | "over" | "cut";
   /** How many orders the terminal's AI has sent on the task's account since its last run began. */
@@ -125,7 +130,8 @@ export class TaskRunner {
     this.#followBrokerClocks();
   }
 
-  async #due(found: TaskRow): Promise<void> {
+  async #due(listed: TaskRow): Promise<void> {
+    const found = this.#passOver(listed);
     const schedule = taskSchedule(found);
     const late = this.#lateMs(found);
     const lack = this.#hooks.lacks(found);
@@ -155,6 +161,20 @@ export class TaskRunner {
     } else {
       this.#prompt(row);
     }
+  }
+
+  /** Told before the newest run begins: whoever sees that one made would take the earlier ones for made, too. */
+  #passOver(row: TaskRow): TaskRow {
+    const schedule = taskSchedule(row);
+    // One that waits for an AI or for MT5 may still be made, whatever comes due meanwhile.
+    const waits = row.data.met === row.due_at && this.#lateMs(row) <= graceMs(schedule);
+    const passed = waits ? undefined : passOver(row, schedule, this.#hooks.now());
+    if (!passed) return row;
+    const { due, data, missed } = passed;
+    this.#lacked.delete(row.id);
+    this.#noteRun(row.id, { due, data });
+    this.#hooks.leftOut(row.id, missed);
+    return { ...row, due_at: new Date(due).toISOString(), data };
   }
 
   #miss(row: TaskRow): void {
@@ -520,14 +540,8 @@ export class TaskRunner {
     this.#note(row, body, "otomasi");
   }
 
-  /** How late the run is. Of several that a repeating task has missed the newest counts: it may still be made. */
   #lateMs(row: TaskRow): number {
-    const now = this.#hooks.now();
-    const late = now - Date.parse(row.due_at);
-    const schedule = taskSchedule(row);
-    if (!schedule || late <= graceMs(schedule)) return late;
-    const newest = nextRun(schedule, now - graceMs(schedule) - 1);
-    return newest !== undefined && newest <= now ? now - newest : late;
+    return this.#hooks.now() - Date.parse(row.due_at);
   }
 
   #tellMissed(): void {

@@ -59,7 +59,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(task, session);
       push("onNavigate", "pasar", "unasked");
     },
-    leftOut: (task) => tellLeftOut(rt, task),
+    leftOut: (task, earlier) => tellLeftOut(rt, task, earlier),
     workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),
     ordersOf: ({ account, data }) =>
       account && data.last_run ? rt.audit.openedFor("terminal", account, data.last_run) : 0,

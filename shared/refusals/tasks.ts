@@ -1,5 +1,6 @@
 import { quotable } from "../outside-ai.ts";
-import { wording } from "./wording.ts";
+import { wibMoment } from "../wib.ts";
+import { moment, wording } from "./wording.ts";
 
 /** What is set to happen later: scheduled tasks, and orders that wait for a condition. */
 export const TASK_REASONS = {
@@ -58,6 +59,22 @@ export const TASK_REASONS = {
       `scheduled task ${number} did NOT run at its time (${result}): "${quotable(prompt)}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
     id: "Tugas terjadwal #{number} tidak berjalan pada waktunya. Alasannya ada di Otomasi: {prompt}",
     en: "Scheduled task #{number} did not run at its time. Automation tells why: {prompt}",
+  }),
+  /** The first and the last of the runs that were missed before its newest, which may still be made. */
+  task_runs_missed: wording<{ number: number; prompt: string; from: string; to: string }>({
+    ai: ({ number, prompt, from, to }) => {
+      const [first, last] = [from, to].map((at) => `${wibMoment(Date.parse(at))} WIB`);
+      const when = from === to ? `at ${first}` : `at any of its times from ${first} to ${last}`;
+      return `scheduled task ${number} did NOT run ${when} (the app was closed, the computer slept, or it could not start): "${quotable(prompt)}". Tell the user. This isn't about its later runs: list_automations tells how the last one went`;
+    },
+    id: ({ number, prompt, from, to }) => {
+      const when = from === to ? `pada ${moment(from)}` : `dari ${moment(from)} sampai ${moment(to)}`;
+      return `Tugas terjadwal #${number} tidak berjalan ${when} (ZUV tidak terbuka, komputer tidur, atau tugasnya belum bisa dimulai): ${prompt}`;
+    },
+    en: ({ number, prompt, from, to }) => {
+      const when = from === to ? `on ${moment(from)}` : `from ${moment(from)} to ${moment(to)}`;
+      return `Scheduled task #${number} did not run ${when} (ZUV was not open, the computer was asleep, or it could not start yet): ${prompt}`;
+    },
   }),
   task_elsewhere: wording<{ number: number; account: string }>({
     ai: 'scheduled task {number} belongs to account "{account}", not to the one that you named, so nothing was changed. list_automations tells the account of each',

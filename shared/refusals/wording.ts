@@ -45,6 +45,16 @@ export const money = (value: number): string =>
     })
     .replace("-", "−");
 
+/** A time by the reader's own clock, written as the window writes times. */
+export const moment = (at: string): string =>
+  new Date(at).toLocaleString(locale(), {
+    day: "numeric",
+    month: "short",
+    hour: "2-digit",
+    minute: "2-digit",
+    hourCycle: "h23",
+  });
+
 let mask = (text: string): string => text;
 
 /** For a window that may hide logins and brokers: `masked` answers a text as it may be read there. */
