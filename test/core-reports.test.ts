@@ -73,6 +73,7 @@ test("the pages agree to the cent with the terminal's own deals", async () => {
   await expect(render("monthly_statement", { month: "2999-01" })).rejects.toThrow("has not begun yet");
 
   const week = await render("weekly_review", { weeks_ago: 2 });
+  expect(week.text).not.toContain("this week");
   expect(week.text).toContain(
     `Week of 29 December – 4 January: balance ${moved(cents(between("2025-12-29", "2026-01-05")))}`,
   );
@@ -245,7 +246,7 @@ test("an account without a trade gets every page", async () => {
     "No transactions on this account yet",
     "No trades closed yet",
     "Equity 10,000.00 USD, same as balance",
-    "AI did nothing today",
+    "AI did nothing on this day",
     "Week of 12–18 January: no transactions yet",
     "January 2026: no transactions",
   ]);
@@ -258,7 +259,7 @@ test("an AI that only left an order for later didn't do nothing", async () => {
   const data = { symbol: "XAUUSD", condition: { type: "price_above", level: 5000 }, order, after_bar: 0 } as const;
   const arm = (by: string) => core.rt.automations.add("conditional", "Demo:1", data, by, Date.now() + 60_000);
   arm("user");
-  expect((await render("daily_report")).text).toContain("AI did nothing today");
+  expect((await render("daily_report")).text).toContain("AI did nothing on this day");
   arm("mcp");
   expect((await render("daily_report")).text).toContain("AI sent no orders");
 });

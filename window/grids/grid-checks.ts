@@ -1,3 +1,4 @@
+import { GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { lotText } from "../base/format.ts";
 import type { GridFormState } from "../base/order-draft.ts";
@@ -17,7 +18,11 @@ export function gridLimitProblems(plan: GridFormState, view: GridPlanView | unde
   const { entriesLeft: n, maxLot, basketOk } = limits;
   const problems: string[] = [];
   if (n !== undefined && plan.orders > n) {
-    problems.push(t("Sisa slot entry asisten {n}. Kurangi jumlah order menjadi {n} atau kurang.", { n }));
+    problems.push(
+      n < GRID_MIN_ORDERS
+        ? t("Sisa slot entry asisten {n}, tidak cukup untuk satu grid.", { n })
+        : t("Sisa slot entry asisten {n}. Kurangi jumlah order menjadi {n} atau kurang.", { n }),
+    );
   }
   if (maxLot !== undefined && view?.legs.some(({ volume }) => volume > maxLot + 1e-9)) {
     problems.push(t("Ada order di atas batas {lot} lot per order.", { lot: lotText(maxLot) }));

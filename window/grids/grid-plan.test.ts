@@ -140,6 +140,10 @@ test("each of the account's limits is told, and one that is just met is none", (
   const plan = { ...PLAN, lotMode: "add", tpMode: "basket" } as const;
   expect(gridLimitProblems(plan, viewOf(plan), { entriesLeft: 5, maxLot: 0.05, basketOk: true })).toEqual([]);
   expect(gridLimitProblems(plan, viewOf(plan), { entriesLeft: 4, maxLot: 0.04, basketOk: false })).toHaveLength(3);
+  // Fewer orders than a grid has can't be asked for.
+  for (const entriesLeft of [0, 1]) {
+    expect(gridLimitProblems(PLAN, viewOf({}), { entriesLeft })).toEqual([expect.stringContaining("tidak cukup")]);
+  }
 });
 
 test("crowded orders are labelled as far as there is room, the last always", () => {

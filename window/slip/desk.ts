@@ -65,7 +65,8 @@ const isTold = (slip: SlipSession): boolean => slip.hasNews || slip.leftUndone;
  *
  * Whoever is writing, has a dialog, a menu or a question open, or has put a slip away and is on the way to something, perhaps
  * to stop an AI that has run away, goes on with that: until they rest, no AI's slip comes over it. Only after a yes to an
- * AI's order its next one comes at once.
+ * AI's order its next one comes at once. What came of an order that they have put away waits for what they write or have
+ * open, too.
  */
 export class SlipDesk {
   #slips: readonly SlipSession[] = [];
@@ -74,6 +75,10 @@ export class SlipDesk {
   /** What came of orders whose slips gave way before their user had put them away; the shown slip names it. */
   #passed: readonly SlipSession[] = [];
   #isUserOnWay = false;
+  /** What came of an order is back, and stays hidden until its user is through with what they have open. */
+  #isBackHeld = false;
+  /** What stood there before the latest change. */
+  #front: SlipSession | undefined;
   /** The conversation in AI Chat that its user reads; none while that is closed. */
   #talk: number | undefined;
   /** The conversation in which its user has written something that can't be sent before the AI is done. */
@@ -85,14 +90,18 @@ export class SlipDesk {
 
   constructor(outside: SlipOutside) {
     this.#outside = outside;
+    this.#changed.subscribe(() => {
+      this.#front = this.shown();
+    });
   }
 
   readonly subscribe = this.#changed.subscribe;
 
   /** What came of an order goes before the next question: that may ask for the same order once more. */
   shown = (): SlipSession | undefined => {
-    const slips = this.#slips.filter((slip) => !this.#passed.includes(slip));
-    return slips.find((slip) => slip.isBack) ?? slips.findLast((slip) => !slip.isAway);
+    const slips = this.#slips.filter((slip) => !slip.isAway && !this.#passed.includes(slip));
+    if (this.#isBackHeld && slips.every((slip) => slip.isBack)) return undefined;
+    return slips.find((slip) => slip.isBack) ?? slips.at(-1);
   };
 
   open = (request: SlipRequest): void => {
@@ -139,7 +148,7 @@ export class SlipDesk {
       this.#remove(before);
       if (isOwnNext) this.#leaveOpen(before);
     }
-    this.#changed.tell();
+    this.#tell();
   };
 
   readonly #tell = (): void => {
@@ -162,8 +171,17 @@ export class SlipDesk {
       this.#pass(slip);
       this.#remove(slip);
     }
+    this.#holdBack();
     this.#changed.tell();
   };
+
+  /** What comes back by itself would take the press that is meant for what lies under it. */
+  #holdBack(): void {
+    const busy = !this.#front && this.shown()?.isBack && this.#outside.userBusy();
+    if (!busy) return;
+    this.#isBackHeld = true;
+    if (!this.#isUserOnWay) this.#waitFor(busy);
+  }
 
   /**
    * Those that would come back with what came of a change though a later one has gone through there: they would read as if
@@ -383,6 +401,7 @@ export class SlipDesk {
     this.#isUserOnWay = true;
     void rest.then(() => {
       this.#isUserOnWay = false;
+      this.#isBackHeld = false;
       this.#showNext();
     });
   }

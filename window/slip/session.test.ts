@@ -1187,6 +1187,31 @@ test("no AI's slip comes over what somebody is writing, or has open to act on", 
   expect(slips.shown()?.request.from).toBe("one");
 });
 
+test("what came of an order comes back over nothing that its user has open, unless that is the next order", async () => {
+  const { desk: slips, open, asked, hand } = desk();
+  const cancelling = { ...preview, about: { action: "grid_close_all", symbol: "XAUUSD" } } as const;
+  for (const [i, isNext] of [false, true].entries()) {
+    const slip = open({ preview: { ...cancelling, confirm_token: `${i}` } });
+    const pressed = slip.confirm();
+    asked.at(-1)!.answer({ ok: false, error: "no answer", fate: "unknown" });
+    await pressed;
+    slips.close(slip);
+    let ends = () => {};
+    hand.busy = new Promise((resolve) => {
+      ends = resolve;
+    });
+    slips.answered(`${i}`, sent as never);
+    expect(slips.shown()).toBeUndefined();
+    const next = isNext ? open({ preview }) : undefined;
+    expect([slips.shown(), slips.passed()]).toEqual([next, next ? [slip] : []]);
+    ends();
+    await hand.busy;
+    hand.busy = undefined;
+    expect(slips.shown()).toBe(next ?? slip);
+    slips.close(slips.shown()!);
+  }
+});
+
 test("what a slip was to ask about has closed while it waited: it doesn't come, and its AI hears why", async () => {
   const { desk: slips, open, gate, hand } = desk();
   let ends = () => {};

@@ -10,6 +10,8 @@ export const grid = {
   "Tarik untuk menggeser atau melebarkan grid": "Drag to move or widen the grid",
   "Sisa slot entry asisten {n}. Kurangi jumlah order menjadi {n} atau kurang.":
     "The assistant has {n} entr{+ies} left. Lower the number of orders to {n} or fewer.",
+  "Sisa slot entry asisten {n}, tidak cukup untuk satu grid.":
+    "The assistant has {n} entr{+ies} left, too few for a grid.",
   "Grid order {symbol}": "Grid of orders {symbol}",
   "Tutup grid": "Close grid",
   "Jenis grid": "Grid kind",

@@ -34,7 +34,7 @@ test("clicks go out one at a time, each for the account that it was made on", as
   click();
   click(2, { account: "other", side: "SELL" });
   expect(states()).toEqual(["fly", "queue", "full"]);
-  expect(summary()).toMatchObject({ headline: "1 antre, 1 dikirim", status: "antrean penuh", bad: true });
+  expect(summary()).toMatchObject({ headline: "1 antre, 1 dikirim, 1 gagal", status: "antrean penuh", bad: true });
   expect(calls).toHaveLength(1);
   const order = { symbol: "XAUUSD", volume: 0.1, clicked_price: 2350.2, leaves_by: Date.now() + 120_000 };
   vi.advanceTimersByTime(1000);
@@ -112,15 +112,15 @@ test("a click that waited too long is dropped when its turn comes", async () => 
   expect([calls.length, onDone.mock.calls.length]).toEqual([2, 1]);
 });
 
-test("those that waited too long are named beside an order that went well, also after one that was refused", async () => {
+test("those that were refused or waited too long are counted beside an order that went well since", async () => {
   const { click, answer, summary } = openQueue({ ageSec: 1 });
   click(4);
   await answer(refusal(because("as_it_came", { words: "no" })));
   vi.advanceTimersByTime(1001);
   await answer(filled(2350.2));
   expect(summary()).toMatchObject({
-    headline: "1 terkirim, 2 dibatalkan",
-    status: expect.stringMatching(/^Buy 0,10 XAUUSD #2: .*, 1 gagal sebelumnya$/),
+    headline: "1 terkirim, 1 gagal, 2 dibatalkan",
+    status: expect.stringMatching(/^Buy 0,10 XAUUSD #2: /),
   });
 });
 
@@ -219,7 +219,7 @@ test("of orders whose answers were lost, each is told as sent or failed once tha
   queue.answered("first", { ok: true, data: { mode: "LIVE", executed: true, result: { order: 8 } } });
   expect(states()).toEqual(["sent", "cut", "fail"]);
   expect(summary()).toMatchObject({
-    headline: "1 terkirim, 1 dibatalkan",
+    headline: "1 terkirim, 1 gagal, 1 dibatalkan",
     status: expect.stringContaining("ternyata tidak terkirim"),
   });
   expect(beastJobText(queue.state.get().jobs[0], 1, 1)).toBe("Terkirim, order #8");

@@ -23,25 +23,19 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
   // A click during the pause isn't queued, and only this text tells the user so.
   if (note && jobs.at(-1)?.st === "hold") return `${note} ${t("Tidak diantrekan: jeda sesudah penolakan")}`;
   if (note) return note;
-  const anyGood = counts.sent + counts.validated > 0;
   const problem = latestProblem(jobs);
   if (problem?.st === "unknown") return problemText(problem);
   if (problem) {
     const text = problemText(problem);
     const n = jobs.filter((job) => JOB_GROUPS[job.st] === "bad" && problemText(job) === text).length;
     const earlier = counts.bad - n;
-    if (earlier > 0) {
-      const ended = text.replace(/[.\s]*$/, ".");
-      return `${t(COUNTED.bad, { n })}: ${ended} ${t("{n} gagal sebelumnya", { n: earlier })}`;
-    }
-    return anyGood ? `${t(COUNTED.bad, { n })}: ${text}` : text;
+    if (earlier === 0) return text;
+    const ended = text.replace(/[.\s]*$/, ".");
+    return `${t(COUNTED.bad, { n })}: ${ended} ${t("{n} gagal sebelumnya", { n: earlier })}`;
   }
   const good = jobs.findLast(isGood);
   if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";
-  return joined([
-    `${orderName(good)} ${good.symbol} #${good.id}: ${beastJobText(good, limit, ageSec)}`,
-    counts.bad > 0 && t("{n} gagal sebelumnya", { n: counts.bad }),
-  ]);
+  return `${orderName(good)} ${good.symbol} #${good.id}: ${beastJobText(good, limit, ageSec)}`;
 }
 
 /** What the strip under the chart says of the queue. */
@@ -53,10 +47,9 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
     counts.flying > 0 && t("1 dikirim"),
   ]);
   const first = underWay || ends.find(Boolean);
-  // Beside orders that went well, always name those whose fate is unknown and the clicks that never went out. The status
-  // counts what has failed, unless a note stands there.
-  const named = (["unsure", "checked", "bad", "cancelled"] as const).filter((end) => end !== "bad" || state.note);
-  const others = named.map((end) => counted(counts, end));
+  // Beside orders that went well, always name those whose fate is unknown and the clicks of which no order came: the strip
+  // may have no room for the status.
+  const others = (["unsure", "checked", "bad", "cancelled"] as const).map((end) => counted(counts, end));
   const headline = joined([first, ...others.filter((other) => other !== first)]);
   return {
     counts,

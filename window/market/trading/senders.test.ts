@@ -169,7 +169,7 @@ test.each(["one", "beast"] as const)(
     const told = (account: string) => closeReceipts.get().filter((receipt) => receipt.account === account).length;
     for (const [stay, times] of [
       [300, 1],
-      [11_000, 0],
+      [6000, 0],
     ]) {
       const account = `${mode} ${stay}`;
       vi.stubGlobal("location", { hash: "#/pasar" });

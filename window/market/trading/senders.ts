@@ -23,7 +23,7 @@ import { toldUnsure, type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
 
 const TELL_MS = 100;
 /** By then the user has read that a click was not sent, or what else went wrong with it. */
-const READ_MS = 10_000;
+const READ_MS = 5000;
 
 // These outlive the screen: the answer to an order may come after the user has left, and is there when they are back.
 
