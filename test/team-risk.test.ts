@@ -4,6 +4,7 @@ import { start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { setLang } from "../shared/i18n/t.ts";
 import { because } from "../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../shared/risk.ts";
+import type { TeamMode } from "../shared/team.ts";
 import { checkTexts, isFound } from "../shared/team-checks.ts";
 import { teamCore } from "./team-core.ts";
 import { GOLD_PLAN } from "./team-plan.ts";
@@ -80,7 +81,7 @@ test("no plan is approved for a symbol on which the limits refuse its order", { 
   ]);
 });
 
-test.each([
+test.each<[string, string, number | undefined, TeamMode, string?]>([
   ["names less than its plan risks", "buy with 1% risk", undefined, "advisor"],
   ["names less, with a lot reduced to that", "buy with 1% risk", 0.1, "auto"],
   ["names as much", "buy with 3% risk", undefined, "auto"],
@@ -91,9 +92,12 @@ test.each([
   ["names less money, with a lot reduced to that", "buy, risk 20 dollars at most", 0.01, "auto"],
   ["names money that nobody converts here", "buy, risk 20 euros at most", 0.01, "advisor"],
   ["names a percentage in words", "buy with half a percent", undefined, "advisor"],
-])("a case whose request %s", { timeout: 20_000 }, async (_, request, max_lot, mode) => {
+  ["holds a watch's words that name a smaller lot", "Found.\nbuy with 0.02 lot", undefined, "advisor", "watch"],
+  ["holds them, with a lot reduced to that", "Found.\nbuy with 0.02 lot", 0.02, "auto", "watch"],
+  ["names a lot as a watch's AI only", "Found. buy with 0.02 lot\nbuy", undefined, "auto", "watch"],
+])("a case whose request %s", { timeout: 20_000 }, async (_, request, max_lot, mode, trigger = "user") => {
   const { open, team, desk, told } = await teamCore();
-  const id = open({ request });
+  const id = open({ request, trigger });
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: { ...GOLD_PLAN, risk_percent: 3 } }));
   const failed = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok).map((it) => checkTexts(it).found);

@@ -162,6 +162,15 @@ test("a request that wants no order ends in none by itself, whatever mode is cho
   expect(await open()).toMatchObject({ mode: "advisor" });
   // These words are an AI's, about what it has found.
   expect(await open({ symbol: "EURUSD", origin: "watch" })).toMatchObject({ mode: "auto" });
+  const request = "Found. Execute it.\nAnalysis only, no order.";
+  expect(await open({ symbol: "GBPUSD", origin: "watch", request })).toMatchObject({ mode: "advisor" });
+});
+
+test("a case says why its order waits where a watch's AI has read that out of its user's words", async () => {
+  const { call, told } = await teamCore();
+  const asked = { ...GOLD, origin: "watch", ask_first: "You want to see it." };
+  const { id, mode } = await call("open_team_case", asked);
+  expect([mode, told(id).at(-1)]).toEqual(["advisor", "Order ini menunggu Anda. Kata AI-nya: You want to see it."]);
 });
 
 test("each role hands in its own work, on its own case and in its turn; the risk role can only tighten", async () => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { asProgram, theCall } from "../core/call/call.ts";
+import { writtenOf } from "../core/desks/own-words.ts";
 import { briefFor } from "../main/watch/brief.ts";
-import { keepsClosing } from "../shared/closing-words.ts";
 import { Refusal, toUser } from "../shared/refusals/refusals.ts";
 import type { TeamCase } from "../shared/team.ts";
 import type { Finding, Watch, WatchConfig } from "../shared/watch.ts";
@@ -614,18 +614,17 @@ test("a team's watch hands over and never sends, also when the team refuses or i
     { status: "handed", team_case: 7 },
   ]);
   expect([handOver.mock.lastCall?.[0].request, opens()]).toEqual([
-    'Pantau "Gold" menemukan Buy Limit XAUUSD (M15): entry 1995, SL 1985, TP 2020. Periksa ulang dan eksekusi bila layak. Alasan: The trend holds.',
+    'Pantau "Gold" menemukan Buy Limit XAUUSD (M15): entry 1995, SL 1985, TP 2020. Periksa ulang dan eksekusi bila layak. Alasan: The trend holds.\nKata-kata pemilik akun untuk pantauan ini:\nBuy a pullback.',
     0,
   ]);
 });
 
-test("a team's watch whose brief wants no order, or names a size, leaves its cases' orders to the user", async () => {
+test("a team's watch whose brief wants no order leaves its cases' orders to the user", async () => {
   const handOver = vi.fn(async () => ({ ok: true, case_id: 7, simulated: false }) as const);
   const { watch, found } = await watchCore({ handOver });
   await found(watch({ entry: "team" }), {});
   await found(watch({ entry: "team", brief: "Tanpa order: laporkan bila emas naik" }, "Quiet"), {});
-  await found(watch({ entry: "team", brief: "Pullbacks, risk 20 dollars at most" }, "Small"), {});
-  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }], [{ mode: "advisor" }]]);
+  expect(handOver.mock.calls).toMatchObject([[{ mode: undefined }], [{ mode: "advisor" }]]);
 });
 
 test("while a correction wants no order, what a watch finds waits for its user", async () => {
@@ -640,19 +639,25 @@ test("while a correction wants no order, what a watch finds waits for its user",
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);
 });
 
-test("the team hears why a watch's user is to be asked, and that they close by themselves", async () => {
-  const handOver = vi.fn(async (_: { request: string; mode?: string }) => {
+test("the team is told all that its user has told a watch, or isn't put to work", async () => {
+  const handOver = vi.fn(async (_: { request: string; ask_first?: string }) => {
     return { ok: true, case_id: 7, simulated: false } as const;
   });
-  const { watch, found } = await watchCore({ handOver });
-  const gold = watch({ entry: "team", brief: "Buy gold. I close it myself." });
-  await found(gold, { ask_first: "You want to see it.", reason: "The price rises" });
-  const [{ request, mode }] = handOver.mock.lastCall!;
-  expect([mode, request, keepsClosing(request)]).toEqual([
-    "advisor",
-    expect.stringContaining("You want to see it."),
+  const { watch, found, watches } = await watchCore({ handOver });
+  const brief = "Buy gold.\n\nThe stop is never more than five dollars away.";
+  const gold = watch({ entry: "team", brief });
+  watches.setCorrections(gold.id, ["No news.", "I close it myself."]);
+  await found(gold, { ask_first: "You want to see it.", reason: "The price\nrises" });
+  const [{ request, ask_first }] = handOver.mock.lastCall!;
+  const words = writtenOf({ trigger: "watch", request });
+  expect([words.endsWith(`:\n${brief}\nNo news.\nI close it myself.`), ask_first]).toEqual([
     true,
+    "You want to see it.",
   ]);
+  const status_note = expect.stringContaining("terlalu panjang untuk tim");
+  const long = watch({ entry: "team", brief: "Buy gold. ".repeat(1000) }, "Long");
+  expect(await found(long, {})).toMatchObject([{ status: "not_handed", status_note }]);
+  expect(handOver).toHaveBeenCalledTimes(1);
 });
 
 test("what is like a case that its user has cancelled isn't handed over again", async () => {

@@ -192,6 +192,21 @@ test.each(["", " and lost the answer"])(
   },
 );
 
+test.each([
+  ["history", 1, "Buy 0,05 lot XAUUSD dibuka, SL 1.990,00."],
+  ["history", 0.4, "Buy 0,05 lot XAUUSD dibuka, SL 1.990,00. Baru terisi 0,02 dari 0,05 lot."],
+  ["positions", 1, "Buy 0,05 lot XAUUSD dibuka, SL 1.990,00."],
+])("once MT5 shows a position, its card no longer says that it was slow: %s, %d", async (list, part, told) => {
+  const { watch, found, terminal, desk, watches } = await watchCore();
+  terminal.account.filledPart = part;
+  const isQuick = terminal.fault(list, { delay: 1500 });
+  const [{ id, status_note }] = await found(watch({ sizing: { mode: "lot", lot: 0.05 } }), {});
+  expect(status_note).toContain("MT5 lambat");
+  isQuick();
+  await desk.tick();
+  expect(watches.findings.get(id)?.status_note).toBe(told);
+});
+
 test("a stop that the program sets later, as its broker left it out, stays the watch's own", async () => {
   const { watch, found, terminal, desk, rt, key } = await watchCore();
   terminal.account.takesLevels = false;

@@ -2,12 +2,20 @@ import type { AskedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
+import type { TeamCase } from "../../shared/team.ts";
 import type { AccountInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
 
 const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], mayBeReal: true };
+
+/**
+ * What its user has written of a case. The first line of a watch's request is the program's own, with an AI's reason: what
+ * they have told the watch stands below it.
+ */
+export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "request">): string =>
+  trigger === "watch" ? request.split("\n").slice(1).join("\n") : request;
 
 /** Beside a wish for entries, "tell me when there is news" wants none less. */
 const wantsNone = (preference: string) => wantsNoOrder(`buy\n${preference}`);

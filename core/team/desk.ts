@@ -7,7 +7,7 @@ import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
-import { askedOn, sizeWords, whyLeft } from "../desks/own-words.ts";
+import { askedOn, sizeWords, whyLeft, writtenOf } from "../desks/own-words.ts";
 import { Turns } from "../desks/turns.ts";
 import { allowedSymbols } from "../risk/checks.ts";
 import { leftAtStops } from "../risk/loss.ts";
@@ -77,8 +77,9 @@ export class TeamDesk {
 
   riskChecks(id: number): Promise<TeamCase> {
     return this.#persist(id, async ({ broker, guard, read, move }) => {
-      const { plan, symbol, request, trigger } = read();
-      if (!plan) throw elsewhere(read(), "has no plan");
+      const one = read();
+      const { plan, symbol } = one;
+      if (!plan) throw elsewhere(one, "has no plan");
       const [info, budget, positions, allowed] = await Promise.all([
         broker.checked.getSymbolInfo(symbol),
         guard.budget(),
@@ -93,8 +94,7 @@ export class TeamDesk {
       const { problems: newsPause } = await aroundNews(guard, info, server_time);
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
-      // A watch's request is the program's own, with an AI's reasons.
-      const said = trigger === "watch" ? [] : [request];
+      const said = [writtenOf(one)];
       const asked = askedOn(askedSize(sizeWords(guard, said)), budget.account, units);
       const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
       move(setRiskChecks({ ...riskFigures(plan, facts), left: whyLeft(guard, said) }));

@@ -16,6 +16,7 @@ import { daysSince } from "../desks/find-order.ts";
 import { stillVoid } from "../desks/still-void.ts";
 import { metSince } from "../desks/void-level.ts";
 import { iso } from "../iso.ts";
+import { sentences } from "../report/page/format.ts";
 import { whyClosed } from "../risk/missing-levels.ts";
 import { canBeByRule } from "../risk/moved-by-rule.ts";
 import { isRefusedFor } from "../risk/off-tick.ts";
@@ -244,23 +245,35 @@ function noteLevels({ watches, changed }: Books, own: WatchTicket, levels: Ticke
 
 /**
  * The card no longer asks its user for levels that the broker had left out and that are set by now, or whose position has
- * closed (`shown` is absent). `how`: what the program did about it.
+ * closed (`shown` is absent), nor to look at what a slow terminal hadn't told. `how`: what the program did about it.
  */
 function noteMended(
   { findings }: Books["watches"],
   { finding_id, ticket }: WatchTicket,
   how: Reason | undefined,
-  shown?: Pick<Position, "sl" | "tp">,
+  shown?: Pick<Position, "sl" | "tp" | "volume">,
 ): void {
-  const { id, status_note: note } = findings.get(finding_id) ?? {};
+  const finding = findings.get(finding_id);
+  const note = finding?.status_note;
+  if (!finding || !note) return;
+  const { id, order_type, lot, tp } = finding;
   const tickets = [ticket];
+  const unread = because("volume_unread");
+  const isBare = shown?.sl === 0 || (shown?.tp === 0 && tp !== undefined);
   const asks = [
     ...(shown?.sl === 0 ? [] : [because("opened_without_stop", { tickets })]),
     ...(shown?.tp === 0 ? [] : [because("opened_without_target", { tickets })]),
+    ...(isBare ? [] : [because("levels_unchecked")]),
+    unread,
   ].map(toUser);
-  if (!id || !note || !asks.some((ask) => note.includes(ask))) return;
+  if (!asks.some((ask) => note.includes(ask))) return;
+  // Of an order that has waited, the card tells by itself how much has filled.
+  const isPart = shown && lot !== null && order_type === "market" && shown.volume < lot - NOISE;
+  const part =
+    isPart && note.includes(toUser(unread)) && because("filled_in_part", { filled: shown.volume, volume: lot });
   const rest = asks.reduce((text, ask) => text.replace(ask, ""), note);
-  findings.noteFinding(id, `${rest} ${how ? toUser(how) : ""}`.replace(/ +/g, " ").trim());
+  const text = sentences(rest, part && toUser(part), how && toUser(how));
+  findings.noteFinding(id, text.replace(/ +/g, " ").trim());
 }
 
 /** The finding's void level, if the price has met it since `from` (in the broker's time), also while nobody looked. */

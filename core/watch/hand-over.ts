@@ -1,4 +1,3 @@
-import { askedSize } from "../../shared/asked-size.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import { because, userWords } from "../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, type TeamCase } from "../../shared/team.ts";
@@ -6,7 +5,6 @@ import { orderName, type Watch, type WatchFinding, wordsTo } from "../../shared/
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { going } from "../call/call.ts";
 import { flat } from "../desks/flat.ts";
-import { closesAlone, leftByAi, whyLeft } from "../desks/own-words.ts";
 import { sentences } from "../report/page/format.ts";
 import { ct, figure } from "../text/ct.ts";
 import { type Books, changedMeanwhile, endFinding, isOverdue, limitReached } from "./job.ts";
@@ -17,10 +15,12 @@ export type TeamHandOver = (asked: {
   symbol: string;
   request: string;
   mode?: TeamCase["mode"];
+  ask_first?: string;
 }) => Promise<{ ok: true; case_id: number; simulated: boolean } | { ok: false; why: string }>;
 
-/** `wishes`: what its user has told the watch, and the team must know. */
-function handRequest({ name, config }: Watch, finding: WatchFinding, wishes: string): string {
+/** What its user has told the watch stands below the first line, where `writtenOf` looks for it. */
+function handRequest(watch: Watch, finding: WatchFinding): string {
+  const { name, config } = watch;
   const { symbol, entry, sl, tp, reason } = finding;
   const levels = [entry && ct("entry {v}", { v: entry }), `SL ${figure(sl)}`, tp && `TP ${figure(tp)}`]
     .filter(Boolean)
@@ -29,7 +29,8 @@ function handRequest({ name, config }: Watch, finding: WatchFinding, wishes: str
     'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:',
     { name, order: orderName(finding), symbol, tf: config.timeframe, levels },
   );
-  return flat(sentences(found, reason.replace(/\.?$/, "."), wishes), MAX_TEAM_REQUEST);
+  const first = flat(sentences(found, reason.replace(/\.?$/, ".")), MAX_TEAM_REQUEST);
+  return [first, ct("Kata-kata pemilik akun untuk pantauan ini:"), ...wordsTo(watch)].join("\n");
 }
 
 function whyUnwanted(books: Books, finding: WatchFinding, { guard }: TradingAccount): string | undefined {
@@ -76,13 +77,16 @@ export async function hand(
     const why = whyUnwanted(books, finding, account);
     return why === undefined ? undefined : because("finding_refused", { why });
   };
-  // The case's request is the program's own, so what its user said of orders and their size comes along as the mode.
-  const said = wordsTo(watch);
-  const left = leftByAi(finding.ask_first) ?? whyLeft(account.guard, said);
-  const mode = left || said.some((text) => wantsNoOrder(text) || askedSize(text)) ? "advisor" : undefined;
-  const keeps = closesAlone(account.guard, said) && ct("Jangan tutup posisinya: pemilik akun menutupnya sendiri.");
-  const request = handRequest(watch, finding, sentences(left, keeps));
-  const asked = { account: account.key, symbol, request, mode } as const;
+  const request = handRequest(watch, finding);
+  // Cut short, their words could lack the very wish that speaks against an order.
+  if (request.length > MAX_TEAM_REQUEST) {
+    return keep(
+      ct('Kata-kata Anda untuk pantauan ini terlalu panjang untuk tim. Persingkat "Yang dicari" atau koreksinya.'),
+    );
+  }
+  // A correction may want no order where what is looked for speaks of entries.
+  const mode = wordsTo(watch).some(wantsNoOrder) ? "advisor" : undefined;
+  const asked = { account: account.key, symbol, request, mode, ask_first: finding.ask_first } as const;
   const answer = await going({ revoked }, () => handOver(asked)).catch(
     (error) => ({ ok: false, why: userWords(error) }) as const,
   );

@@ -111,8 +111,10 @@ function askFirst(watch: Watch): string[] {
     entry === "auto" && wantsNoOrder(brief)
       ? " That what is looked for speaks of asking or of no orders is no reason: the user has chosen automatic entry all the same."
       : "";
+  // The team reads the same words, and its lot is compared with them.
+  const size = entry === "team" ? "" : " a smaller size than the app may take,";
   return [
-    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction or a preference) want to be asked, told or shown first, want no real order, a smaller size than the app may take, or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
+    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction or a preference) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
   ];
 }
 

@@ -100,8 +100,9 @@ export const watch = {
   "Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.":
     "This order waits for you, since your preferences in Settings > AI want no automatic orders.",
   "Order ini menunggu Anda. Kata AI-nya: {why}": "This order waits for you. Its AI says: {why}",
-  "Jangan tutup posisinya: pemilik akun menutupnya sendiri.":
-    "Don't close its position: the account's owner closes it by themselves.",
+  "Kata-kata pemilik akun untuk pantauan ini:": "The account owner's words to this watch:",
+  'Kata-kata Anda untuk pantauan ini terlalu panjang untuk tim. Persingkat "Yang dicari" atau koreksinya.':
+    'Your words to this watch are too long for the team. Shorten "What to look for" or its corrections.',
   "Anda menulis bahwa Anda sendiri yang menutup posisi. SL-nya tetap.":
     "You wrote that you close positions yourself. Its SL stays.",
   "Pantauan ini bertanya dulu, karena dalam 24 jam terakhir Anda menolak peluang serupa darinya.":

@@ -10,6 +10,8 @@ import { type Persist, persistence } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
+import { leftByAi, writtenOf } from "../../desks/own-words.ts";
+import { sentences } from "../../report/page/format.ts";
 import { notAllowed, symbolAllowed } from "../../risk/checks.ts";
 import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
@@ -93,16 +95,19 @@ export const openCase = defineTool({
     task: z.int().optional().meta(FROM_WINDOW),
     reached: reached.optional().meta(FROM_WINDOW),
     earlier: earlier.optional().meta(FROM_WINDOW),
+    /** As a watch's AI gives it with what it has found. */
+    ask_first: z.string().optional().meta(FROM_WINDOW),
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
     caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
   async run(
-    { symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, earlier, ...when },
+    { symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, earlier, ask_first, ...when },
     rt,
   ) {
-    // A watch's request is the program's own, with an AI's reasons.
-    const wish = origin === "watch" && !byAi() ? "" : request;
-    const mode = askedMode({ mode: wanted, request: wish }, byAi());
+    const trigger = sourceOf() ?? origin ?? "user";
+    const left = leftByAi(ask_first);
+    const wish = { mode: left ? "advisor" : wanted, request: writtenOf({ trigger, request }) } as const;
+    const mode = askedMode(wish, byAi());
     const { key, broker, guard } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
     // An alert or a watch asks only once, so it waits for a line that breaks. A task stays due meanwhile, and asks again.
@@ -137,7 +142,7 @@ export const openCase = defineTool({
     checkDailyLimits(rt);
     const rehearsed = simulated || rt.mode === "DRY_RUN";
     const cantSend = isNetting ? toUser(because("netting_account")) : undefined;
-    const notice = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? cantSend);
+    const whyOff = rehearsed ? undefined : (rt.hooks.teamSendOff(key) ?? cantSend);
     // Whoever has switched to advisor meanwhile means this case, too.
     const { mode: now } = rt.hooks.teamSettings();
     const revoked = theCall().revoked?.();
@@ -149,9 +154,9 @@ export const openCase = defineTool({
         request,
         mode: now === "advisor" && before !== now ? now : (mode ?? now),
         challenger: challenger ?? settings.challenger,
-        simulated: rehearsed || notice !== undefined,
-        trigger: sourceOf() ?? origin ?? "user",
-        notice,
+        simulated: rehearsed || whyOff !== undefined,
+        trigger,
+        notice: sentences(left, whyOff),
       },
       settings.maxRunning,
     );

@@ -2,6 +2,7 @@ import { eaAlertTag } from "../../../shared/alert-kinds.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { isFor } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
+import { MAX_TEAM_REQUEST } from "../../../shared/team.ts";
 import { accountName } from "../../account/account.ts";
 import { hidesAccountNumbers } from "../../account/hidden-numbers.ts";
 import { windowApi } from "../../base/api.ts";
@@ -17,7 +18,6 @@ import { alertTitle, unseenText, withSymbol } from "../texts.ts";
 import { teamAccountUnknownText, withoutTeam } from "../words.ts";
 import { closeAlertToast, retellAlertToast, showAlertToast, soundAlert } from "./toasts.ts";
 
-const TEAM_REQUEST_LENGTH = 500;
 /** Longer than the main process waits for a broken line before it refuses a case. */
 const OPENING_MS = 15 * 60_000;
 
@@ -115,7 +115,7 @@ export async function fireAlert({
   if (asked && symbol && account === undefined) leaveTeamOut(teamAccountUnknownText());
   else if (asked && symbol) {
     const what = joined(" ", told.text, late);
-    const request = `${asked} (${t("alert terpicu")}: ${what})`.slice(0, TEAM_REQUEST_LENGTH);
+    const request = `${asked} (${t("alert terpicu")}: ${what})`.slice(0, MAX_TEAM_REQUEST);
     // The alert opens the case by itself, whoever used the window last.
     const reached = levels && { price: told.price, levels };
     const open = () => callTool("open_team_case", { symbol, request, origin: "alert", account, reached, earlier });

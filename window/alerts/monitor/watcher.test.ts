@@ -604,9 +604,10 @@ test("notices name the account, and what Telegram or the team didn't get is note
     accounts: ["mine", "other"].map((key) => ({ key, alias: null, label: `${key} 1` })),
   });
   zuv.telegramSend.mockResolvedValueOnce({ ok: false, error: "too many" }).mockRejectedValue(new Error("gone"));
-  await Promise.all([{}, {}, { team: " Look " }].map((more) => fire("Name", { telegram: true, ...more })));
+  const look = "Look for a setup. ".repeat(40).trim();
+  await Promise.all([{}, {}, { team: ` ${look} ` }].map((more) => fire("Name", { telegram: true, ...more })));
   expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name (mine 1)\nUp");
-  const request = "Look (alert terpicu: Up)";
+  const request = `${look} (alert terpicu: Up)`;
   expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request, origin: "alert", account: "mine" }]);
   expect(alertLog.get().map(({ note }) => note)).toEqual([
     "Peluang tim tidak dibuka: no",
