@@ -35,7 +35,9 @@ export async function admit(
   const needs = byAi() ? await there(() => tool.needs?.(args, rt)) : undefined;
   const act = { do: "call a tool", tool, leaves, ends, needs } as const;
   const known = "opensRisk" in tool && tool.opensRisk ? rt.accounts.get(account) : undefined;
-  const refused = known && whyNot(act, rt.rules());
+  // Nobody is asked about an order that the gate refuses anyway, as while AI orders are paused.
+  const held = () => (tool.opensUnseen ? whyNot({ do: "trade", opens: true }, rt.rules()) : undefined);
+  const refused = known && (whyNot(act, rt.rules()) ?? held());
   if (refused) throw refusedOrder(tool, args, known, [refused]);
   const { declined } = (rt.accounts.get(account) ?? rt.detached).guard;
   const symbol = byAi() ? await there(() => tool.opensUnseen?.(args, rt)) : undefined;

@@ -312,6 +312,10 @@ test.each([
     ]);
     const input = { ...buy, ...Object.fromEntries(near), ...more };
     decline(refused);
+    core.rt.setAiPause(true);
+    await expect(call(tool, input)).rejects.toThrow("trading by AI is paused");
+    core.rt.setAiPause(false);
+    expect(bar.questions).toEqual([]);
     bar.says = "no";
     await expect(call(tool, input)).rejects.toThrow("the user declined");
     bar.says = "yes";
