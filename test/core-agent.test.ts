@@ -455,6 +455,21 @@ describe("waiting", () => {
     expect(await answer).toMatchObject({ event: "entry_failed", reason: toAi(event.why[0]), data: event });
   });
 
+  test("whoever waits for an entry hears that somebody else has cancelled it, and not of its own cancels", async () => {
+    const thread: Thread = {};
+    const ai = (tool: string, input: Record<string, unknown>) =>
+      begin(callerNamed("mcp", "careful"), () => core.call(tool, input), { thread });
+    const own = await ai("set_conditional_order", BREAKOUT);
+    await ai("cancel_automation", { id: own.id });
+    const { id } = await ai("set_conditional_order", BREAKOUT);
+    expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ timed_out: true });
+    const waits = ai("wait_for_event", { ...GOLD, timeout_seconds: 10 });
+    await core.call("cancel_automation", { id });
+    const reason = expect.stringContaining(`order ${id} (BUY 0.1 lots of XAUUSD) was cancelled`);
+    expect(await waits).toMatchObject({ event: "entry_failed", reason });
+    expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ timed_out: true });
+  });
+
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {
     const { answer } = await waiting({});
     await terminal.offline();

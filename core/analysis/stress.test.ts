@@ -40,6 +40,10 @@ test("what the stops would hold is told beside rows that ignore them", () => {
   ];
   const { notes } = stressTest({ ...LONG, positions });
   expect(notes[0]).toMatch(/^Stop losses are not applied.* 2 position\(s\) on XAUUSD have one.* with -550 together\.$/);
+
+  const orders = [{ ...order("BUY_LIMIT", 0.5, 1990), sl: 1980 }, order("BUY_LIMIT", 1, 1980)];
+  const [waiting] = stressTest({ ...LONG, positions: [], orders }).notes;
+  expect(waiting).toMatch(/^Stop losses are not applied.* 1 order\(s\) on XAUUSD that wait.* with -500 together\.$/);
 });
 
 test("a take profit closes one side of a hedge, and the other runs alone", () => {

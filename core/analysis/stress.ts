@@ -294,15 +294,22 @@ function notesOf(
         : "No margin in use: margin level cannot be estimated.",
     );
   }
-  const stopped = positions.filter((position) => position.symbol === symbol && position.sl > 0);
-  if (stopped.length > 0) {
-    const result = sum(stopped, ({ type, sl, price_open, volume, swap }) => {
-      const worth = valuePerPoint * worthAt(sl, info, account.currency);
-      return directionOf(type) * (sl - price_open) * volume * worth + swap;
-    });
-    notes.push(
-      `Stop losses are not applied: positions are held past them. ${stopped.length} position(s) on ${symbol} have one, and would close there with ${round(result)} together.`,
-    );
+  const hasStop = (one: Pick<Position, "symbol" | "sl">) => one.symbol === symbol && one.sl > 0;
+  const atStop = ({ sl, price_open, volume }: Pick<Position, "sl" | "price_open" | "volume">, side: "BUY" | "SELL") =>
+    directionOf(side) * (sl - price_open) * volume * valuePerPoint * worthAt(sl, info, account.currency);
+  const stopped = positions.filter(hasStop);
+  const ordersStopped = orders.filter(hasStop);
+  if (stopped.length > 0 || ordersStopped.length > 0) {
+    const result = round(sum(stopped, (position) => atStop(position, position.type) + position.swap));
+    const ofOrders = round(sum(ordersStopped, (order) => atStop(order, orderSide(order.type))));
+    const told = [
+      "Stop losses are not applied: positions are held past them.",
+      stopped.length > 0 &&
+        `${stopped.length} position(s) on ${symbol} have one, and would close there with ${result} together.`,
+      ordersStopped.length > 0 &&
+        `${ordersStopped.length} order(s) on ${symbol} that wait have one, and once filled would close there with ${ofOrders} together.`,
+    ];
+    notes.push(told.filter(Boolean).join(" "));
   }
   const conditional = orders.filter(({ isConditional }) => isConditional).length;
   const pending = orders.length - conditional;

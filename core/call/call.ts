@@ -70,6 +70,8 @@ export interface Unheard {
   readonly since: number;
   /** The id of the last event that was looked at. */
   mark: number;
+  /** How many of the account's cancelled orders were looked at. */
+  cancelled: number;
   events: StoredEvent[];
   /** The client hasn't been told yet that it hears of nothing earlier. */
   isFirst?: boolean;

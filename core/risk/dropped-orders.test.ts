@@ -43,6 +43,8 @@ test("an order that its broker drops as its price comes is told, and one that ex
   expect(events()).toHaveLength(2);
   expect(events().find(({ why }) => JSON.stringify(why).includes("order_expired"))?.time).toBe(soon);
   expect(core.rt.waitingOrders.untold()).toMatchObject([{ ticket: lock, type: "BUY_STOP" }]);
+  const cancelled = core.rt.waitingOrders.cancelled(core.rt.active!).map(({ why }) => why.facts);
+  expect(cancelled).toEqual([byHand, byUs, nearly].map((ticket) => expect.objectContaining({ ticket })));
 
   core.rt.waitingOrders.told([lock]);
   expect(core.rt.waitingOrders.untold()).toEqual([]);

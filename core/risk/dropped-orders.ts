@@ -202,8 +202,13 @@ async function settle(
       continue;
     }
     rt.waitingOrders.forget(key, ticket);
-    if (end > 0 && end <= goneAt + CLOCK_S && !isFilled(order) && !rt.audit.hasCancelled(key, ticket))
+    if (isFilled(order)) continue;
+    if (end > 0 && end <= goneAt + CLOCK_S && !rt.audit.hasCancelled(key, ticket)) {
       expired.push({ symbol, end, why: because("order_expired", facts) });
+      continue;
+    }
+    const by = rt.audit.endedBy(key, [ticket]).ais?.[0];
+    rt.waitingOrders.noteCancelled(key, { symbol, why: because("order_cancelled", facts), by });
   }
   // A grid's orders end together.
   for (const together of groupBy(expired, ({ symbol, end }) => `${symbol} ${end}`).values()) {

@@ -1,3 +1,4 @@
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { DroppedOrder } from "../../shared/status.ts";
 import type { PendingOrder } from "../bridge/records.ts";
 import { type Db, openDb, sql } from "./db.ts";
@@ -11,6 +12,15 @@ export interface WaitingOrder extends Pick<PendingOrder, Fields> {
   whole?: { volume: number; since: number };
 }
 
+/** What waited for its price or its condition until somebody cancelled it: no event tells of that. */
+export interface CancelledOrder {
+  symbol: string;
+  why: Reason;
+  at: string;
+  /** The AI (`lastingName`) that has done it. */
+  by?: string;
+}
+
 interface OrderRow {
   account: string;
   data: string;
@@ -22,6 +32,7 @@ interface OrderRow {
  */
 export class WaitingOrders {
   readonly #db: Db;
+  readonly #cancelled = new Map<string, readonly CancelledOrder[]>();
 
   constructor(file: string) {
     this.#db = openDb(file);
@@ -45,6 +56,15 @@ export class WaitingOrders {
 
   forget(account: string, ticket: number): void {
     sql(this.#db, "DELETE FROM waiting_orders WHERE account = ? AND ticket = ?").run(account, ticket);
+  }
+
+  noteCancelled(account: string, order: Omit<CancelledOrder, "at">): void {
+    this.#cancelled.set(account, [...this.cancelled(account), { ...order, at: new Date().toISOString() }]);
+  }
+
+  /** Since the program's start, the oldest first. */
+  cancelled(account: string): readonly CancelledOrder[] {
+    return this.#cancelled.get(account) ?? [];
   }
 
   waiting(account: string): WaitingOrder[] {

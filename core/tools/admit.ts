@@ -1,4 +1,4 @@
-import { reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
+import { Refusal, reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest, OrderType } from "../bridge/records.ts";
 import { byAi, type Call, theCall } from "../call/call.ts";
@@ -35,7 +35,9 @@ export async function admit(
   const needs = byAi() ? await there(() => tool.needs?.(args, rt)) : undefined;
   const act = { do: "call a tool", tool, leaves, ends, needs } as const;
   const known = "opensRisk" in tool && tool.opensRisk ? rt.accounts.get(account) : undefined;
-  const refused = known && whyNot(act, rt.rules());
+  // Nobody is asked about an order that the gate refuses anyway, as while AI orders are paused.
+  const held = () => (tool.opensUnseen ? whyNot({ do: "trade", opens: true }, rt.rules()) : undefined);
+  const refused = known && (whyNot(act, rt.rules()) ?? held());
   if (refused) throw refusedOrder(tool, args, known, [refused]);
   const { declined } = (rt.accounts.get(account) ?? rt.detached).guard;
   const symbol = byAi() ? await there(() => tool.opensUnseen?.(args, rt)) : undefined;
@@ -53,10 +55,13 @@ export async function admit(
   const whose = rt.book.noteName(work?.account ?? account);
   const request = { tool, account, args, work, beside: beside?.why, whose, ask };
   const over = () => rt.hooks.askedOver(request);
+  /** An order of which they read in the question alone never reaches the gate, which writes down what is refused. */
+  const notSent = (error: unknown) =>
+    known && symbol && error instanceof Refusal ? refusedOrder(tool, args, known, reasonsOf(error)) : error;
   await rt.hooks.beforeTool(request).catch((error) => {
     if (ask) over();
     if (deed && refusedFor(error, "user_declined", "question_stopped")) declined.add(theCall().by, deed);
-    throw error;
+    throw notSent(error);
   });
   if (!ask) return undefined;
   const undone: Yes["undone"] = (...why) => rt.hooks.notDone(request, ...why);
@@ -69,7 +74,7 @@ export async function admit(
     if (other) throw refuse("question_means_other", { now: other.prompt });
   } catch (error) {
     undone(reasonsOf(error), true);
-    throw error;
+    throw notSent(error);
   }
   return { agreed: true, agreedBeside: beside?.all, agreedTo: beside?.cost, undone, over };
 }

@@ -151,6 +151,11 @@ export const AUTOMATION_REASONS = {
     id: "EA tidak menjawab saat menerima order ini. Order sudah dihapus dan tidak terkirim.",
     en: "The EA did not answer when it was given this order. It was removed, and not sent.",
   }),
+  conditional_cancelled: wording<{ number: number; side: string; volume: number; symbol: string }>({
+    ai: "the conditional order {number} ({side} {volume} lots of {symbol}) was cancelled before its condition came true, so it sends nothing. Stop waiting for it, and don't set it again unless the user asks for that; list_automations tells what waits now",
+    id: "Order bersyarat #{number} ({side} {volume} lot {symbol}) dibatalkan sebelum kondisinya terpenuhi.",
+    en: "The conditional order #{number} ({side} {volume} lots of {symbol}) was cancelled before its condition was met.",
+  }),
   conditional_sent_late: wording({
     ai: "it was cancelled, but the EA sent it before it could be removed there",
     id: "Order ini sudah dibatalkan, tetapi EA mengirimnya sebelum sempat dihapus di sana.",

@@ -546,6 +546,11 @@ export const CONFIRMING_REASONS = {
     id: "Order {type} di {price} (#{ticket}) baru terisi {filled} dari {volume} lot, dan sisanya hilang: sisa itu TIDAK akan membuka posisi. Bila bukan dibatalkan di MT5 atau habis masa berlakunya, broker yang membatalkannya.",
     en: "Only {filled} of {volume} lots of the order {type} at {price} (#{ticket}) were filled, and the rest is gone: it will open NOTHING. Unless it was cancelled in MT5 or had expired, the broker dropped it.",
   }),
+  order_cancelled: wording<{ ticket: number; type: string; volume: number; price: number }>({
+    ai: "the waiting order {ticket} ({type} {volume} lots at {price}) is gone and has opened nothing: it was cancelled in the app, in MT5 or by the broker. Stop waiting for it, and don't place it again unless the user asks for that",
+    id: "Order {type} {volume} lot di {price} (#{ticket}) dibatalkan sebelum terisi.",
+    en: "The order {type} {volume} lots at {price} (#{ticket}) was cancelled before it was filled.",
+  }),
   order_expired: wording<{ ticket: number; type: string; volume: number; price: number }>({
     ai: "the waiting order {ticket} ({type} {volume} lots at {price}) has expired without being filled, unless it was cancelled in MT5 before",
     id: "Order {type} {volume} lot di {price} (#{ticket}) berakhir tanpa terisi: masa berlakunya habis, kecuali sudah dibatalkan di MT5.",

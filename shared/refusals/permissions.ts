@@ -255,8 +255,12 @@ export const PERMISSION_REASONS = {
     id: "Tidak dilakukan, karena Anda menghentikan AI sebelum menjawab: {what}.",
     en: "Not done, since you stopped the AI before you answered: {what}.",
   }),
-  user_unanswered: wording<{ what: string; seconds: number }>({
-    ai: "the user did not answer within {seconds} s, so it was not done: {what}. Go on without it.",
+  /** `again`: the same was left unanswered so many seconds `ago`, and they weren't asked anew. */
+  user_unanswered: wording<{ what: string; seconds: number; again?: { ago: number; left: number } }>({
+    ai: ({ what, seconds, again }) =>
+      again
+        ? `the user was not asked now, as they left the same question unanswered ${again.ago} s ago: ${what}. That is no refusal. If it is still wanted, call this again in ${again.left} s: then they are asked.`
+        : `the user did not answer within ${seconds} s, so it was not done: ${what}. Go on without it.`,
     id: "Tidak dilakukan karena Anda belum menjawab: {what}.",
     en: "Not done, since you had not answered: {what}.",
   }),

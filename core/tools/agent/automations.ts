@@ -11,7 +11,7 @@ import type { ConditionalRow } from "../../automation/outcome.ts";
 import { type AutomationOf, CUT_SHORT, type TeamRequest } from "../../automation/records.ts";
 import { legacySchedule, taskSchedule } from "../../automation/schedule.ts";
 import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
-import { callerNamed, theCall } from "../../call/call.ts";
+import { callerNamed, lastingName, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
@@ -207,10 +207,14 @@ export const automationTools = [
       const isCancelled =
         isWithdrawn || rt.automations.cancel(id) || (isOnlyAtWork(rt, row) && rt.automations.cancel(id, "done"));
       if (isCancelled) stopStarted(rt, row, theCall().by.kind === "owner");
-      // Its AI isn't to set it anew at once.
-      if (isCancelled && row.kind === "conditional" && account && theCall().by.kind === "owner") {
-        const by = callerNamed(row.created_by, row.client);
-        rt.accounts.get(account)?.guard.declined.add(by, opening(row.data.symbol));
+      if (isCancelled && row.kind === "conditional" && account) {
+        const { symbol, order } = row.data;
+        const why = because("conditional_cancelled", { number: id, side: order.side, volume: order.volume, symbol });
+        rt.waitingOrders.noteCancelled(account, { symbol, why, by: lastingName() });
+        // Its AI isn't to set it anew at once.
+        const isUsers = theCall().by.kind === "owner";
+        const maker = callerNamed(row.created_by, row.client);
+        if (isUsers) rt.accounts.get(account)?.guard.declined.add(maker, opening(symbol));
       }
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);

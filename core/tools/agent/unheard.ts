@@ -23,6 +23,7 @@ export function unheardOn({ key }: TradingAccount, thread: Thread | undefined, r
   const begin = () => ({
     since: lastKnown(key, rt),
     mark: rt.events.lastId(),
+    cancelled: rt.waitingOrders.cancelled(key).length,
     events: [],
     isFirst: thread !== undefined,
   });

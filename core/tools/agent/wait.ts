@@ -9,7 +9,7 @@ import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { hasItsBroker } from "../../broker/line.ts";
 import { closesOfEvents } from "../../broker/net-results.ts";
-import { byAi, theCall } from "../../call/call.ts";
+import { byAi, lastingName, theCall } from "../../call/call.ts";
 import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
@@ -43,11 +43,17 @@ const AWAY = "Nothing was heard, as MT5 is away or not connected to the broker's
 const POLL_MS = 250;
 const SHORTEST_SLEEP_MS = 50;
 
+const LOST_ENTRIES = [
+  "order_dropped",
+  "order_expired",
+  "order_cancelled",
+  "conditional_cancelled",
+  "conditional_elsewhere",
+] as const;
+
 /** An order that waited for its price is over and has opened nothing. */
 const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean =>
-  kind === "refused"
-    ? conditional !== undefined
-    : kind === "warning" && isFor(troubleOf(why), "order_dropped", "order_expired", "conditional_elsewhere");
+  kind === "refused" ? conditional !== undefined : kind === "warning" && isFor(troubleOf(why), ...LOST_ENTRIES);
 
 /** A scheduled task was left out. */
 const isLostTask = ({ kind, data }: StoredEvent): boolean => kind === "refused" && data.task !== undefined;
@@ -159,11 +165,26 @@ export const waitTools = [
         unheard.events = unheard.events.filter(({ source, data }) => source === "push" || Number(data.time) >= since);
       }
 
+      /** No event is stored of these, and whoever has cancelled an order knows. */
+      function cancelledByOthers(): StoredEvent[] {
+        const orders = rt.waitingOrders.cancelled(account.key);
+        const news = orders.slice(unheard.cancelled).filter(({ by }) => by === undefined || by !== lastingName());
+        unheard.cancelled = orders.length;
+        return news.map(({ symbol, why, at }) => ({
+          id: unheard.mark,
+          received_at: at,
+          kind: "warning",
+          source: "push",
+          data: { event: "warning", symbol, why: [why] },
+          account: account.key,
+        }));
+      }
+
       /** Every event that is awaited, the oldest first. They stay unheard until they are answered. */
       async function happened(): Promise<StoredEvent[]> {
         const stored = rt.events.after(unheard.mark);
         unheard.mark = stored.at(-1)?.id ?? unheard.mark;
-        unheard.events.push(...stored.filter(waitKind));
+        unheard.events.push(...stored.filter(waitKind), ...cancelledByOthers());
         await dropOld();
         return unheard.events.filter((event) => {
           // What concerns the whole account has none.

@@ -312,8 +312,16 @@ test.each([
     ]);
     const input = { ...buy, ...Object.fromEntries(near), ...more };
     decline(refused);
+    const lastRefusal = () => core.rt.audit.recent(1, core.rt.active)[0];
+    const isNoted = (code: string) => ({ outcome: "rejected", client: name, detail: { why: [{ code }] } });
+    core.rt.setAiPause(true);
+    await expect(call(tool, input)).rejects.toThrow("trading by AI is paused");
+    core.rt.setAiPause(false);
+    expect(bar.questions).toEqual([]);
+    expect(lastRefusal()).toMatchObject(isNoted("ai_paused"));
     bar.says = "no";
     await expect(call(tool, input)).rejects.toThrow("the user declined");
+    expect(lastRefusal()).toMatchObject(isNoted("user_declined"));
     bar.says = "yes";
     await expect(call(tool, input)).resolves.toMatchObject({ mode: "LIVE" });
     expect(bar.questions).toEqual([1, 2].map(() => [tool, "declined"]));

@@ -3,6 +3,7 @@ import { listen } from "../../base/state/events.ts";
 import { type WindowRequest, whoAsks } from "../op.ts";
 import { checkStillWanted, keepGuide, userJustStopped } from "./guide.ts";
 import { type GuideQuestion, guideNow, setGuide, subscribeGuide } from "./state.ts";
+import { userIsIdle } from "./user-idle.ts";
 
 /** With the wait for a busy user before it, this ends before the minute after which AI clients give up on a call. */
 const ASK_S = 45;
@@ -80,10 +81,12 @@ export async function askUserConsent(
   checkStillWanted(request);
   const before = refused.get(key);
   const ago = before ? Date.now() - before.at : HELD_MS;
-  if (before && ago < HELD_MS) {
-    if (before.answer !== "declined") throw refusalOf(before.answer, sentence);
-    const [past, left] = [Math.floor(ago / 1000), Math.ceil((HELD_MS - ago) / 1000)];
-    throw refuse("declined_already", { what: plain(before.sentence), ago: past, left });
+  // Whoever has left a question unanswered, and touched the window since, is back.
+  if (before && ago < HELD_MS && (before.answer === "declined" || userIsIdle(ago))) {
+    const what = plain(before.sentence);
+    const again = { ago: Math.floor(ago / 1000), left: Math.ceil((HELD_MS - ago) / 1000) };
+    if (before.answer === "declined") throw refuse("declined_already", { what, ...again });
+    throw refuse("user_unanswered", { what, seconds: ASK_S, again });
   }
   if (pendingAnswer) throw refuse("another_question_open");
 

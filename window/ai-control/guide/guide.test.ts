@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userWords } from "../../../shared/refusals/refusals.ts";
 import { emit, listen } from "../../base/state/events.ts";
 import { requireControl } from "../../market/handles/reach.ts";
@@ -21,6 +21,7 @@ import { noteUserIsHere } from "./offer-time.ts";
 import { GUIDE_OPS } from "./ops.ts";
 import { clearHighlight } from "./pointer.ts";
 import { guideNow, isBarShown, isNotice, setGuide, subscribeGuide } from "./state.ts";
+import { watchUser } from "./user-idle.ts";
 
 const show = () => showGuide({}, "Here");
 const ask = (what: string, kind = "alert", ai = {}) =>
@@ -45,7 +46,7 @@ afterEach(() => {
 
 test.each([
   ["declined", () => answerConsent(false), "the user declined: Delete", "the user declined this 0 s ago"],
-  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s", "did not answer within 45 s"],
+  ["left unanswered", () => vi.advanceTimersByTime(45_000), "did not answer within 45 s", "was not asked now"],
 ])("a question that was %s isn't put again at once", async (_, refuse, refusal, again) => {
   const first = ask("Delete");
   refuse();
@@ -66,7 +67,11 @@ test.each([
 
 test.each([
   ["declined", () => answerConsent(false), ["14 s ago", "28 s ago, and was not asked again now: Buy. Only"]],
-  ["left unanswered", () => vi.advanceTimersByTime(45_000), ["did not answer", "did not answer"]],
+  [
+    "left unanswered",
+    () => vi.advanceTimersByTime(45_000),
+    ["unanswered 14 s ago", "unanswered 28 s ago: Buy. That is no refusal"],
+  ],
 ])(
   "what was %s is asked again after half a minute though its AI keeps trying, and at once after a message",
   async (_, refuse, told) => {
@@ -88,6 +93,32 @@ test.each([
     expect(await wanted).toBe("allowed");
   },
 );
+
+test("whoever touches the window after a question that they left unanswered is asked it at once, and none that they declined", async () => {
+  const page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("Element", class {});
+  const stopWatching = watchUser();
+  onTestFinished(() => {
+    stopWatching();
+    vi.unstubAllGlobals();
+  });
+  const touch = () => {
+    vi.advanceTimersByTime(1000);
+    page.dispatchEvent(Object.defineProperty(new Event("wheel"), "isTrusted", { value: true }));
+  };
+  const first = ask("Buy");
+  touch();
+  vi.advanceTimersByTime(45_000);
+  await first;
+  expect(await ask("Buy")).toContain("was not asked now");
+  touch();
+  const again = ask("Buy");
+  answerConsent(false);
+  expect(await again).toContain("the user declined");
+  touch();
+  expect(await ask("Buy")).toContain("was not asked again now");
+});
 
 test.each([
   ["a yes", () => answerConsent(true)],
