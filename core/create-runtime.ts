@@ -13,6 +13,7 @@ import {
   meetAccount,
   noteRead,
   readCutOff,
+  recordAiChange,
   recordEquity,
   recoverAlerts,
   recoverDeals,
@@ -94,7 +95,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const plans = new PlanStore(cfg.storeDb, accountScope);
   const team = new TeamStore(cfg.storeDb, accountScope, { changed: hooks.onTeamChanged, log });
   const stores = {
-    audit: new AuditLog(cfg.auditDb, accountScope),
+    audit: new AuditLog(cfg.auditDb, accountScope, (step, ai) => recordAiChange(rt, step, ai)),
     events: new EventStore(cfg.storeDb, accountScope),
     journal: new Journal(cfg.storeDb, accountScope),
     drawings: new DrawingStore(cfg.storeDb, accountScope, hooks.onDrawingsChanged),

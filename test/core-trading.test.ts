@@ -161,6 +161,39 @@ test("the events of what an AI has opened or closed name that AI to its user, wh
   await expect.poll(ais).toEqual(["mcp:MT5", false, "mcp:MT5", false]);
 });
 
+test("the events tell what an AI has changed, placed or cancelled, but not what its user has sent", async () => {
+  const terminal = await start();
+  terminal.setPrice("XAUUSD", 4000, 20);
+  const asAi = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "MT5" }, work);
+  const done = async (tool: string, input: Record<string, unknown>) =>
+    confirm((await core.call(tool, input)).confirm_token);
+  const { ticket } = terminal.open({ ...buy, side: "BUY", own: true, sl: 3900, tp: 4100 });
+  await done("preview_modify_position", { ticket, sl: 3910 });
+  const mark = core.rt.events.lastId();
+  const order = await asAi(async () => {
+    await done("preview_modify_position", { ticket, tp: 0 });
+    const { result } = await done("preview_order", { ...buy, type: "limit", price: 3950, sl: 3900 });
+    await done("preview_modify_order", { ticket: result.order, price: 3940 });
+    await done("preview_bulk_action", { action: "cancel_pending" });
+    // Found out later: its answer is lost.
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await done("preview_modify_position", { ticket, sl: 3920 }).catch(() => {});
+    return result.order;
+  });
+  const changes = () =>
+    core.rt.events
+      .after(mark, core.rt.active)
+      .flatMap(({ kind, data: { event: _, time, ...data } }) => (kind === "ai_change" ? data : []));
+  const by = { ai: "mcp:MT5", symbol: "XAUUSD" };
+  await expect.poll(changes, { timeout: 5000 }).toEqual([
+    { ...by, action: "modify", ticket, changed: { tp: { from: 4100, to: 0 } } },
+    { ...by, action: "open", ticket: order, type: "BUY_LIMIT", volume: 0.01, price: 3950 },
+    { ...by, action: "modify_order", ticket: order, changed: { price: { from: 3950, to: 3940 } } },
+    { ...by, action: "cancel", ticket: order },
+    { ...by, action: "modify", ticket, changed: { sl: { from: 3910, to: 3920 } } },
+  ]);
+});
+
 test("the event of a stop that was hit tells where it stood, not only at what price it closed", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 4000, 20);

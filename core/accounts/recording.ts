@@ -1,17 +1,19 @@
 import type { AlertLogRecord } from "../../shared/app-alerts.ts";
 import { FIRST_LIMITS } from "../../shared/defaults.ts";
 import { errorText } from "../../shared/error-text.ts";
+import { recordOf } from "../../shared/is-record.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { AccountSnapshot } from "../../shared/status.ts";
 import { closedByBroker } from "../analysis/deals.ts";
 import { isSound } from "../bridge/figures.ts";
-import type { AccountInfo } from "../bridge/records.ts";
+import type { AccountInfo, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import { ownAlerts } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
+import type { AuditRecord } from "../store/audit.ts";
 import { APP_ALERT } from "../store/events.ts";
 
 const TOLD_ALERTS = 200;
@@ -225,6 +227,39 @@ export const recordEquity = (rt: Runtime, account: string): Promise<void> => kee
 function brokerTime({ bridge, events }: Runtime, account: string): number {
   const now = Math.floor(Date.now() / 1000);
   return bridge.brokerTime(account) ?? now + (events.clockAhead(now - MONTH_S, now + DAY_S, account) ?? 0);
+}
+
+/** What a request that the broker has taken did, if no deal tells of it. */
+function changeBy(request: TradeRequest, { order, changed }: TradeReply) {
+  switch (request.action) {
+    case "open": {
+      const { side, type, volume, price } = request;
+      const waits = type !== "market" && order;
+      return waits ? { ticket: order, type: `${side}_${type.toUpperCase()}`, volume, price } : undefined;
+    }
+    case "modify":
+    case "modify_order":
+      return changed && { ticket: request.ticket, changed };
+    case "cancel":
+      return { ticket: request.ticket };
+    default:
+      return undefined;
+  }
+}
+
+/** For whoever reads later what an AI has done. No AI that waits for events is woken. */
+export function recordAiChange(rt: Runtime, { action, symbol, account, at, ...step }: AuditRecord, ai: string): void {
+  // Of a conditional order, the request doesn't tell its action.
+  const request = { ...recordOf(step.request), action } as TradeRequest;
+  const change = changeBy(request, recordOf(step.detail));
+  if (!change || !account) return;
+  try {
+    // The expert may have sent it while this program was closed.
+    const time = (at && rt.bridge.brokerTimeAt(account, at)) || brokerTime(rt, account);
+    rt.events.addAiChange({ ai, action: request.action, symbol: symbol ?? "", ...change, time }, account);
+  } catch (error) {
+    rt.log(`could not store what an AI has changed (${account}):`, errorText(error));
+  }
 }
 
 /** For whoever reads the account's events. Nobody is told on the desktop. */

@@ -8,7 +8,7 @@ import { isoFromUnix, serverUtcOffsetHours } from "../broker/server-time.ts";
 import { toUsd } from "../broker/usd-rates.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
-import { APP_ALERT, type StoredEvent } from "../store/events.ts";
+import { AI_CHANGE, APP_ALERT, type StoredEvent } from "../store/events.ts";
 import type { JournalNote } from "../store/journal.ts";
 import { pastOffset } from "./past-offset.ts";
 import { shortHistory } from "./short-history.ts";
@@ -76,7 +76,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     .sort((a, b) => b.net - a.net);
 
   const notes = rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: ALL });
-  const events = rt.events.recent({ notKind: "deal", sinceUnix: from, untilUnix: to, limit: ALL });
+  const events = rt.events.recent({ notKind: ["deal", AI_CHANGE], sinceUnix: from, untilUnix: to, limit: ALL });
 
   return {
     week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },

@@ -101,6 +101,9 @@ interface OpenedOrder {
   lost?: OpenRequest & { token: string };
 }
 
+/** Hears what the broker has taken of an AI (`lastingName`, or its seat). */
+type OnAiStep = (step: AuditRecord, ai: string) => void;
+
 /** Every preview, refusal and order, with who asked for it. Rows are only ever added. */
 export class AuditLog {
   readonly outgoing: OutgoingOrders;
@@ -110,13 +113,15 @@ export class AuditLog {
   readonly declined: DeclinedDeeds;
   readonly #db: Db;
   readonly #scope: AccountScope;
+  readonly #onAiStep: OnAiStep | undefined;
   readonly #late = new Set<() => void>();
   /** On which accounts AIs work, as JSON, by who they are. */
   readonly #work = new Map<string, string>();
 
-  constructor(file: string, scope: AccountScope) {
+  constructor(file: string, scope: AccountScope, onAiStep?: OnAiStep) {
     this.#db = openDb(file);
     this.#scope = scope;
+    this.#onAiStep = onAiStep;
     this.#db.exec(`CREATE TABLE IF NOT EXISTS audit (
       id INTEGER PRIMARY KEY AUTOINCREMENT,
       at TEXT NOT NULL,
@@ -171,6 +176,15 @@ export class AuditLog {
         this.owed.noteOpened(account, entry);
       } else if (entry.action === "basket") this.rules.note(account, request, outcome === "unknown" ? "unsure" : true);
     });
+    const ai = outcome === "executed" && this.#onAiStep ? this.#senderOf(entry.token) : undefined;
+    if (ai) this.#onAiStep?.({ ...entry, account: entry.account ?? this.#scope() }, ai);
+  }
+
+  /** Which AI has sent what has this token; none where its user has. Whoever finds it done after a lost answer hasn't. */
+  #senderOf(token: string | null | undefined): string | undefined {
+    const text = `SELECT source || coalesce(':' || client, '') AS ai FROM audit
+      WHERE token = ? AND ${LEFT} ORDER BY id LIMIT 1`;
+    return sql<{ ai: string | null }>(this.#db, text).get(token ?? null)?.ai ?? undefined;
   }
 
   /** For what no other record tells: if it can't be written now, `catchUp` does it later. */

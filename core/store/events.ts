@@ -1,5 +1,6 @@
+import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { closedByBroker, stopHit } from "../analysis/deals.ts";
-import type { Deal } from "../bridge/records.ts";
+import type { Deal, TradeRequest } from "../bridge/records.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -18,12 +19,30 @@ import {
  */
 export const APP_ALERT = "app_alert";
 
+/** What an AI has changed, placed or cancelled: no deal tells of it. */
+export const AI_CHANGE = "ai_change";
+
+export interface AiChange {
+  /** Its `lastingName`, or its seat. */
+  ai: string;
+  action: TradeRequest["action"];
+  symbol: string;
+  ticket: number;
+  /** Of a position or a waiting order. */
+  changed?: ChangedLevels;
+  /** Of an order that it has placed, such as "BUY_LIMIT". */
+  type?: string;
+  volume?: number;
+  price?: number;
+  time: number;
+}
+
 export interface StoredEvent {
   id: number;
   received_at: string;
   /**
    * What the expert calls it: "deal", "alert", "auto_sl" and others; "unknown" when it says nothing. The program's own are
-   * "warning", "refused" and `APP_ALERT`.
+   * "warning", "refused", `APP_ALERT` and `AI_CHANGE`.
    */
   kind: string;
   source: "push" | "history";
@@ -35,8 +54,8 @@ interface EventQuery {
   account?: AccountRef;
   /** One, or any of several. */
   kind?: string | readonly string[];
-  /** Of every kind but this one. */
-  notKind?: string;
+  /** Of every kind but this one, or these. */
+  notKind?: string | readonly string[];
   /** Of the event's own time on the broker's clock: from here on, and before `untilUnix`. */
   sinceUnix?: number;
   untilUnix?: number;
@@ -48,6 +67,21 @@ type EventRow = Omit<StoredEvent, "data"> & { data: string; event_time: number |
 /** A deal is stored once, whether it was pushed live, read back from the history, or both. */
 function dealKey(ticket: number | string, account: string | null): string {
   return account ? `${account}|deal:${ticket}` : `deal:${ticket}`;
+}
+
+/** The key of the change that goes on from the one with this id. */
+const nextKey = (id: number, account: string): string => `${account}|after:${id}`;
+
+/** From where an AI's earlier change began to where this one ends, if it only moves the same levels on. */
+function wholeWay(before: AiChange, { ai, changed }: AiChange): ChangedLevels | undefined {
+  const levels = Object.entries(changed ?? {}) as [keyof ChangedLevels, { from: number; to: number }][];
+  const earlier = before.changed ?? {};
+  const isSame = ai === before.ai && levels.length > 0 && levels.length === Object.keys(earlier).length;
+  // Somebody else may have moved a level in between. That one was missing for a while, or is back, must stay to be read.
+  const goesOn = ([level, { from, to }]: (typeof levels)[number]) =>
+    from > 0 && earlier[level]?.to === from && earlier[level].from !== to;
+  if (!isSame || !levels.every(goesOn)) return undefined;
+  return Object.fromEntries(levels.map(([level, { to }]) => [level, { from: earlier[level]?.from, to }]));
 }
 
 /** What the experts push, kept for good. Rows are only ever added. */
@@ -83,6 +117,21 @@ export class EventStore {
     const owner = account || null;
     const dedupe = keyed ? dealKey(ticket, owner) : null;
     return this.#insert(kind, "push", dedupe, event, owner);
+  }
+
+  /**
+   * An AI that moves a stop every minute would crowd out all else. So a change that goes on from the last event of its ticket
+   * stands for both, and `recent` leaves out the earlier one.
+   */
+  addAiChange(change: AiChange, account: string): void {
+    const last = sql<{ id: number; kind: string; data: string }>(
+      this.#db,
+      `SELECT id, kind, data FROM (SELECT * FROM events WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE ? IN (data ->> 'ticket', data ->> 'position_id') ORDER BY id DESC LIMIT 1`,
+    ).get(account, change.ticket);
+    const whole = last?.kind === AI_CHANGE ? wholeWay(JSON.parse(last.data), change) : undefined;
+    const key = last && whole ? nextKey(last.id, account) : null;
+    this.#insert(AI_CHANGE, "push", key, { ...change, ...(whole && { changed: whole }) }, account);
   }
 
   /** Answers how many of the deals were new. */
@@ -257,14 +306,16 @@ export class EventStore {
     const { where, values } = whereGiven(
       ["account IS ?", account],
       ["kind = ?", kind],
-      ["kind != ?", notKind],
+      ...[notKind].flat().map((kind): [string, unknown] => ["kind != ?", kind]),
       ["event_time >= ?", sinceUnix],
       ["event_time < ?", untilUnix],
     );
     return sql<EventRow>(
       this.#db,
       `SELECT id, received_at, kind, source, data, account, event_time FROM events
-       ${where} ORDER BY event_time DESC, id DESC LIMIT ?`,
+       ${where} AND (kind != '${AI_CHANGE}' OR NOT EXISTS (
+         SELECT 1 FROM events AS next WHERE next.dedupe = events.account || '|after:' || events.id))
+       ORDER BY event_time DESC, id DESC LIMIT ?`,
     ).all(...values, limit);
   }
 }

@@ -6,7 +6,7 @@ import type { Deal } from "../bridge/records.ts";
 import { begin, callerNamed, lastingName } from "../call/call.ts";
 import { AuditLog, conditionalToken } from "./audit.ts";
 import { EquityLog } from "./equity.ts";
-import { EventStore } from "./events.ts";
+import { AI_CHANGE, EventStore } from "./events.ts";
 import { Journal } from "./journal.ts";
 import type { UnansweredOrder } from "./lost-orders.ts";
 import { MAX_SCRIPTS, ScriptStore } from "./scripts.ts";
@@ -176,6 +176,34 @@ test("events come newest first by their own time, of one account or of all", () 
   expect(read({ sinceUnix: 100, untilUnix: 300 })).toEqual([4, 3]);
   expect(read({ account: null })).toEqual([1, 5, 4, 6, 3, 2]);
   expect(read({ account: null, limit: 2 })).toEqual([1, 5]);
+});
+
+test("a stop that an AI moves on and on is told once, until anything else happens to its position", () => {
+  const events = new EventStore(file, scope);
+  let time = 100;
+  const move = (from: number, to: number, { ticket = 7, ai = "mcp:A", level = "sl" } = {}) =>
+    events.addAiChange(
+      { ai, action: "modify", symbol: "XAUUSD", ticket, changed: { [level]: { from, to } }, time: ++time },
+      "A",
+    );
+  const told = () =>
+    events.recent({ kind: AI_CHANGE }).map(({ data: { ticket, changed } }) => [ticket, ...Object.values(changed!)]);
+  move(1990, 1991);
+  move(5, 6, { ticket: 8 });
+  move(1991, 1992);
+  move(1992, 1993);
+  const first = [7, { from: 1990, to: 1993 }];
+  expect(told()).toEqual([first, [8, { from: 5, to: 6 }]]);
+  events.addDealsFromHistory([deal(1)]);
+  move(1993, 1994);
+  // By another AI, another level, from where somebody else has put it, and after it was missing.
+  move(1994, 1995, { ai: "chat" });
+  move(2020, 2030, { ai: "chat", level: "tp" });
+  move(1999, 1980, { ai: "chat" });
+  move(1980, 0, { ai: "chat" });
+  move(0, 1970, { ai: "chat" });
+  expect(told().map(([, change]) => (change as { to: number }).to)).toEqual([1970, 0, 2030, 1995, 1994, 1993, 6]);
+  expect(events.recent({ limit: 2 })).toHaveLength(2);
 });
 
 test("rows of an old installation get the new columns and the first account", () => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
+import { changedText } from "../../shared/changed-levels.ts";
 import { gridName, notedOrder } from "../../shared/event-names.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
@@ -100,6 +101,16 @@ function told({ kind, data }: ListedEvent, digits: number | undefined, currency:
         joined(", ", notedOrder(data) ?? text(data.symbol), byAi(data)),
         troubleText(data.why),
       );
+    case "ai_change": {
+      const { changed, type, volume, price } = data;
+      const order = `${text(type).replaceAll("_", " ")} ${lotText(Number(volume))}`;
+      const placed = type !== undefined && t("{order} dipasang di {price}", { order, price: exact(price, digits) });
+      return joined(
+        ": ",
+        joined(", ", `${text(data.symbol)} #${text(data.ticket)}`, byAi(data)),
+        changedText(changed) || placed || t("Order dibatalkan"),
+      );
+    }
     case "cond":
       return t("Order bersyarat #{id}: lihat statusnya di Otomasi", { id: text(data.id) });
     default:

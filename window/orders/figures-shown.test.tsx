@@ -60,6 +60,15 @@ test("prices keep their last zeros, and other figures get none", () => {
   expect(eventText("alert", { ...coin, kind: "equity_below", threshold: 900 }, 8)).toMatch(/ 900 USC$/);
 });
 
+test.each([
+  [{ changed: { sl: { from: 1990, to: 1985 }, tp: { from: 2020, to: 0 } } }, "SL 1990 menjadi 1985, TP 2020 dihapus"],
+  [{ type: "BUY_LIMIT", volume: 0.01, price: 1980 }, "BUY LIMIT 0,01 dipasang di 1.980,00"],
+  [{}, "Order dibatalkan"],
+])("what an AI has done is told with its name: %o", (done, told) => {
+  const data = { symbol: "XAUUSD", ticket: 5, ai: "mcp:Claude", ...done };
+  expect(eventText("ai_change", data, 2)).toContain(`XAUUSD #5, dari AI “Claude”: ${told}`);
+});
+
 test("a grid that reached its target is told in words", () => {
   const told = eventText("basket", { id: 5, symbol: "XAUUSD", side: "BUY", target: 80, profit: 81.5 });
   expect(told).toContain("Grid BUY XAUUSD mencapai target total 80 USC dan ditutup");

@@ -294,6 +294,8 @@ export const screensFigures = {
   "ditutup ZUV": "closed by ZUV",
   "lewat ZUV": "via ZUV",
   "dari {ai}": "from {ai}",
+  "{order} dipasang di {price}": "{order} placed at {price}",
+  "Order dibatalkan": "Order cancelled",
   "lewat order bersyarat #{id}": "via conditional order #{id}",
   "lewat EA lain": "via another EA",
   "ditutup dari HP": "closed from phone",
