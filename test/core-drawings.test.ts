@@ -124,6 +124,27 @@ test("what is drawn on a symbol goes along whenever its broker renames it", asyn
   expect(names).toEqual([["XAUUSD.m"], Array(2).fill("XAUUSD"), Array(3).fill("XAUUSDc")]);
 });
 
+test("so it does when that symbol alone is renamed, and what was noted on it is found by the new name", async () => {
+  await core.call("save_chart_drawing", LINE);
+  const names: string[][] = [];
+  const notes: number[] = [];
+  for (const name of ["XAUUSD.m", "XAUUSD", "XAUUSD.x"]) {
+    await core.call("add_journal_note", { ...GOLD, note: "n" });
+    const bend = (list: unknown) => JSON.parse(JSON.stringify(list).replaceAll("XAUUSDc", name));
+    terminal.fault("symbols", { bend });
+    const back = once(core.rt.bridge, "connected");
+    terminal.drop();
+    await back;
+    const { drawings } = await core.call("list_chart_drawings", GOLD);
+    names.push(drawings.map(({ symbol }: { symbol: string }) => symbol));
+    notes.push((await core.call("get_journal", GOLD)).length);
+  }
+  expect([names, notes]).toEqual([
+    [["XAUUSD.m"], ["XAUUSD"], ["XAUUSD.x"]],
+    [1, 2, 3],
+  ]);
+});
+
 test("they stay where the old name is still a symbol, though the short one is another's now", async () => {
   await core.call("save_chart_drawing", LINE);
   await core.call("list_chart_drawings", GOLD);

@@ -84,16 +84,25 @@ export async function resolveSymbol(broker: Broker, text: string): Promise<strin
   }
 }
 
+/** An own name without a suffix; whole where the short name is another symbol's, or finds none. */
+async function without(suffix: string | undefined, broker: Broker, symbol: string): Promise<string> {
+  const short = suffix && symbol.endsWith(suffix) ? symbol.slice(0, -suffix.length) : symbol;
+  return (await resolveSymbol(broker, short)) === symbol ? short : symbol;
+}
+
+/** An own name as the window lists it, without the suffix of the account's symbols; none while the terminal can't tell. */
+export async function shownName(broker: Broker, symbol: string): Promise<string | undefined> {
+  const watched = await knownNames(broker).marketWatch.catch(() => []);
+  return watched.length === 0 ? undefined : without(guessSuffix(watched), broker, symbol);
+}
+
 /**
- * An own name without the suffix that the broker adds, by which the symbol is found whatever that is later. It stays whole
- * where the short name is another symbol's; none while the terminal can't tell.
+ * The same without any suffix, also one that this symbol alone has: by this name it is found whatever the broker adds to
+ * it later.
  */
 export async function plainName(broker: Broker, symbol: string): Promise<string | undefined> {
-  const watched = await knownNames(broker).marketWatch.catch(() => []);
-  if (watched.length === 0) return undefined;
-  const suffix = guessSuffix(watched);
-  const plain = suffix && symbol.endsWith(suffix) ? symbol.slice(0, -suffix.length) : symbol;
-  return (await resolveSymbol(broker, plain)) === symbol ? plain : symbol;
+  const shown = await shownName(broker, symbol);
+  return shown === symbol ? without(guessSuffix([symbol]), broker, symbol) : shown;
 }
 
 /** Whether the broker has a symbol of exactly this name. */

@@ -157,6 +157,12 @@ export class DrawingStore {
     );
   }
 
+  /** The longer names that had this plain one when they were last noted. */
+  namesOf(plain: string, account: AccountRef = this.#scope()): string[] {
+    const rows = sql<{ symbol: string }>(this.#db, "SELECT symbol FROM drawn_names WHERE account = ? AND plain = ?");
+    return rows.all(account ?? "", plain).map(({ symbol }) => symbol);
+  }
+
   /** The names under which something is drawn that had this plain name when they were last noted. */
   namesLike(plain: string, account: AccountRef = this.#scope()): string[] {
     const rows = sql<{ symbol: string }>(

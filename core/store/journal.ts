@@ -48,7 +48,7 @@ interface JournalQuery {
   /** Notes written from here on, and before `until`. */
   since?: Date;
   until?: Date;
-  symbol?: string;
+  symbols?: readonly string[];
   ticket?: number;
   tag?: string;
   limit?: number;
@@ -105,7 +105,7 @@ export class Journal {
       ["account = ?", account ?? undefined],
       ["at >= ?", query.since?.toISOString()],
       ["at < ?", query.until?.toISOString()],
-      ["symbol = ?", query.symbol],
+      ["symbol IN (SELECT value FROM json_each(?))", query.symbols && JSON.stringify(query.symbols)],
       ["ticket = ?", query.ticket],
       [
         "EXISTS (SELECT 1 FROM json_each(CASE WHEN json_valid(tags) THEN tags ELSE '[]' END) WHERE value = ?)",

@@ -55,10 +55,10 @@ test("what the user has cancelled, no AI takes up again or rewrites", () => {
 test("open plans are the account's own that are active or still valid", () => {
   const valid = plans.create(PLAN, "mcp");
   const { id } = plans.create({ ...PLAN, valid_until: "2020-01-01" }, "mcp");
-  expect(plans.list({ symbol: "xauusd", limit: 1 })).toEqual([valid]);
+  expect(plans.list({ symbols: ["xauusd"], limit: 1 })).toEqual([valid]);
   expect(plans.list({ status: "planned" }).map(({ expired }) => expired)).toEqual([true, false]);
   plans.update(id, { status: "active" }, "mcp");
-  expect([plans.list().length, plans.list({ symbol: "EURUSD" }).length]).toEqual([2, 0]);
+  expect([plans.list().length, plans.list({ symbols: ["EURUSD"] }).length]).toEqual([2, 0]);
   account = "B";
   expect(() => plans.update(id, {}, "mcp")).toThrow("no trade plan 2 on this account");
   account = undefined;

@@ -45,7 +45,7 @@ type PlanChange = Partial<PlanFields & Pick<TradePlan, "symbol" | "status">>;
 interface PlanQuery {
   /** "open": active, or planned and not expired. */
   status?: PlanStatus | "open" | "all";
-  symbol?: string;
+  symbols?: readonly string[];
   limit?: number;
 }
 
@@ -87,13 +87,17 @@ export class PlanStore {
   }
 
   /** Newest first. */
-  list({ status = "open", symbol, limit = 20 }: PlanQuery = {}, now = new Date()): TradePlan[] {
+  list({ status = "open", symbols, limit = 20 }: PlanQuery = {}, now = new Date()): TradePlan[] {
     const statuses = status === "open" ? ["planned", "active"] : status === "all" ? PLAN_STATUSES : [status];
     const rows = sql<PlanRow>(
       this.#db,
       `SELECT ${COLUMNS} FROM trade_plans WHERE account = @account AND status IN (SELECT value FROM json_each(@statuses))
-       AND (@symbol IS NULL OR symbol = @symbol COLLATE NOCASE) ORDER BY id DESC`,
-    ).iterate({ account: this.#scope() ?? null, statuses: JSON.stringify(statuses), symbol: symbol || null });
+       AND (@symbols IS NULL OR symbol COLLATE NOCASE IN (SELECT value FROM json_each(@symbols))) ORDER BY id DESC`,
+    ).iterate({
+      account: this.#scope() ?? null,
+      statuses: JSON.stringify(statuses),
+      symbols: symbols ? JSON.stringify(symbols) : null,
+    });
     const plans: TradePlan[] = [];
     for (const row of rows) {
       const plan = planOf(row, now);
@@ -118,7 +122,7 @@ export class PlanStore {
     const trade = ({ side, entry_from, entry_to, sl, tps }: PlanFields) =>
       JSON.stringify([side, entry_from, entry_to, sl, tps]);
     const wanted = trade(clean(input));
-    const open = this.list({ symbol: input.symbol, limit: Number.POSITIVE_INFINITY });
+    const open = this.list({ symbols: [input.symbol], limit: Number.POSITIVE_INFINITY });
     return open.find((plan) => trade(plan) === wanted);
   }
 

@@ -27,7 +27,7 @@ import { round } from "../analysis/round.ts";
 import type { AlertKind, EaAlert, SymbolInfo } from "../bridge/records.ts";
 import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
-import { plainName, resolveSymbol } from "../broker/symbol-names.ts";
+import { resolveSymbol, shownName } from "../broker/symbol-names.ts";
 import { usdBeside } from "../broker/usd-rates.ts";
 import { author, byAi, lastingName, talkOf, theCall } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
@@ -287,7 +287,7 @@ async function askToSet<Op extends "create" | "check">(
   const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
   const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
   // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
-  const kept = (await plainName(broker, symbol)) ?? symbol;
+  const kept = (await shownName(broker, symbol)) ?? symbol;
   const draft = { ...condition, symbol: kept, account: key, digits, ...usual, ...options };
   return askWindow(rt, { op, draft, by: lastingName() ?? author() }, ALERT_ANSWERS[op]);
 }

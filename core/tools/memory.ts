@@ -10,7 +10,7 @@ import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
-import { ownName, placeOfNote, symbolText } from "./symbol-text.ts";
+import { namesOf, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
 
@@ -160,7 +160,7 @@ export const memoryTools = [
       limit: noteLimit,
     },
     run: async ({ symbol, ...asked }, rt) =>
-      rt.journal.list({ ...journalQuery(asked), symbol: await ownName(rt, symbol) }),
+      rt.journal.list({ ...journalQuery(asked), symbols: await namesOf(rt, symbol) }),
     away: ({ symbol, ...asked }, rt) =>
       rt.journal
         .tags()
@@ -169,7 +169,7 @@ export const memoryTools = [
           account,
           label: rt.book.nameOf(account),
           demo: rt.book.get(account)?.demo ?? false,
-          result: rt.journal.list({ ...journalQuery(asked), symbol, account }),
+          result: rt.journal.list({ ...journalQuery(asked), symbols: symbol ? [symbol] : undefined, account }),
         })),
   }),
 

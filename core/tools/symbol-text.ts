@@ -3,7 +3,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { firstToTell } from "../accounts/holder.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
-import { isUnknown, resolveSymbol } from "../broker/symbol-names.ts";
+import { isUnknown, plainName, resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 
@@ -17,6 +17,18 @@ export const symbolText = shortText(64);
 /** The account's own name of a symbol that a caller may have left out. */
 export const ownName = async (rt: Runtime, symbol: string | undefined) =>
   symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
+
+/** The same with the names that its broker gave it before: what was noted then stands under those. */
+export async function namesOf(rt: Runtime, symbol: string | undefined): Promise<string[] | undefined> {
+  const own = await ownName(rt, symbol);
+  if (!own) return undefined;
+  const { broker } = rt.account();
+  const plain = (await plainName(broker, own)) ?? own;
+  const names = [own];
+  for (const name of [plain, ...rt.drawings.namesOf(plain)])
+    if (!names.includes(name) && (await isUnknown(broker, name))) names.push(name);
+  return names;
+}
 
 /** Of a position or an order, also once it is closed; none where the account doesn't know the ticket. */
 async function symbolOfTicket(

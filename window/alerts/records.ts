@@ -214,6 +214,14 @@ export const alertNeedsCandles = (alert: PriceAlert): boolean => alertConditions
 export const alertDrawnLines = (alert: PriceAlert): AlertLine[] =>
   alertConditions(alert).flatMap(({ line }) => line ?? []);
 
+/** Whether it is of the symbol that a chart shows, also where it was set before the broker renamed that. */
+export function isOfChart(
+  { account, symbol }: PriceAlert,
+  chart: { symbol: string; brokerSymbol: string | undefined },
+): boolean {
+  return symbol === chart.brokerSymbol || listedName(account, symbol) === listedName(account, chart.symbol);
+}
+
 /** Whether it is at home where this account is the active one. */
 export const alertAccountMatches = (alert: PriceAlert, account: string | undefined): boolean =>
   alert.account === undefined || account === undefined || alert.account === account;

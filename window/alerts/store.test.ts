@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { CACHE_KEY, openStorage } from "../base/state/storage.ts";
 import { fakeStorage, fillStorage } from "../base/state/testing.ts";
 import { noteListedName } from "../symbols/listed-name.ts";
-import { expiryTime, newAlertRecord, type PriceAlert } from "./records.ts";
+import { expiryTime, isOfChart, newAlertRecord, type PriceAlert } from "./records.ts";
 import {
   addAlert,
   alertsWaitingOn,
@@ -53,6 +53,9 @@ test("an alert is one of the symbol in its account's list, whatever its chart is
   const of = { id: "a", symbol: "XAUUSD", tf: "H1", digits: 2, cond: { op: "cross", price: 4800 }, now: 1 } as const;
   const alerts = ["Real:3", "Real:4"].map((account) => newAlertRecord({ ...of, account }));
   expect(alerts.map(({ symbol }) => symbol)).toEqual(["XAUUSD.x", "XAUUSD"]);
+  const onRenamed = (account: string) =>
+    isOfChart(alertWith({ symbol: "XAUUSD", account }), { symbol: "XAUUSD.x", brokerSymbol: "XAUUSD.x" });
+  expect(["Real:3", "Real:4"].map(onRenamed)).toEqual([true, false]);
 });
 
 test("the alerts of a removed account are quiet should it return", () => {

@@ -15,7 +15,14 @@ import { type StudyInstance, studyDigits, studyLabel } from "../studies/instance
 import { deleteAlert } from "./delete.ts";
 import { farValueText } from "./far-level.ts";
 import { useObstacle } from "./obstacle.ts";
-import { type AlertCondition, alertAccountMatches, newAlertId, newAlertRecord, type PriceAlert } from "./records.ts";
+import {
+  type AlertCondition,
+  alertAccountMatches,
+  isOfChart,
+  newAlertId,
+  newAlertRecord,
+  type PriceAlert,
+} from "./records.ts";
 import { AlertStateChip } from "./state-chip.tsx";
 import { addAlert, priceAlerts } from "./store.ts";
 import { alertTitle, plotSource } from "./texts.ts";
@@ -79,7 +86,7 @@ export function StudyAlertTab(props: StudyAlertTabProps) {
   const account = useAccountKey();
   const alerts = priceAlerts
     .use()
-    .filter((alert) => alert.source?.type === type && [symbol, brokerSymbol].includes(alert.symbol))
+    .filter((alert) => alert.source?.type === type && isOfChart(alert, { symbol, brokerSymbol }))
     .filter((alert) => alertAccountMatches(alert, account));
   const event = way.startsWith(EVENT) ? way.slice(EVENT.length) : undefined;
   const price = typedFigure(text, studyDigits(def, digits));

@@ -71,7 +71,7 @@ test("an approval belongs to one version", () => {
   store.setStrategyStatus(id, "approved", "user", "pressed");
   store.setStrategyStatus(id, "approved", "mcp", "said yes again");
   store.setStrategyStatus(id, "running", "mcp");
-  expect(store.strategies({ symbol: "xauusd" })).toMatchObject([
+  expect(store.strategies({ symbols: ["xauusd"] })).toMatchObject([
     { name: "Grid", approval_note: "pressed", approved_by: "user" },
   ]);
 

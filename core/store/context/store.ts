@@ -37,7 +37,7 @@ type VersionRow = Omit<StrategyVersion, keyof StrategyBody> & { data: string };
 
 interface StrategyQuery {
   status?: StrategyStatus | "active" | "all";
-  symbol?: string;
+  symbols?: readonly string[];
 }
 
 /** All that the user may have written into a note. */
@@ -190,8 +190,9 @@ export class ContextStore {
     return strategy;
   }
 
-  /** Newest first; the symbol is looked for among the newest hundred. Drafts are also those beside an approved version. */
-  strategies({ status = "active", symbol }: StrategyQuery = {}): Strategy[] {
+  /** Newest first; a symbol is looked for among the newest hundred. Drafts are also those beside an approved version. */
+  strategies({ status = "active", symbols }: StrategyQuery = {}): Strategy[] {
+    const wanted = symbols?.map((symbol) => symbol.toUpperCase());
     const statuses = status === "active" ? ACTIVE : status === "all" ? STRATEGY_STATUSES : [status];
     return sql<StrategyRow>(
       this.#db,
@@ -201,7 +202,7 @@ export class ContextStore {
     )
       .all(this.#account, JSON.stringify(statuses), Number(status === "draft"), MAX_LISTED)
       .map((row) => this.#strategyOf(row))
-      .filter((strategy) => !symbol || strategy.symbol.toUpperCase() === symbol.toUpperCase());
+      .filter(({ symbol }) => wanted?.includes(symbol.toUpperCase()) ?? true);
   }
 
   /** Names of those that the user has paused or retired, but none that a strategy in use bears as well. */

@@ -7,7 +7,7 @@ import { voidMet, voidPassed } from "../../desks/void-level.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
 import { noteReadOf } from "../context/parts.ts";
 import { refuseStrayPlan } from "../stray-plan.ts";
-import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
+import { namesOf, ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
 
@@ -99,7 +99,7 @@ export const planTools = [
           ? { ...plan, stop_met: true }
           : plan;
       };
-      const listed = rt.plans.list({ status, symbol: await ownName(rt, symbol), limit });
+      const listed = rt.plans.list({ status, symbols: await namesOf(rt, symbol), limit });
       noteReadOf(rt, "trade plan", listed);
       const plans = await Promise.all(listed.map(look));
       return { count: plans.length, plans };

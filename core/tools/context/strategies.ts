@@ -3,7 +3,7 @@ import { refuse } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { author, byAi } from "../../call/call.ts";
 import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
-import { ownName, symbolText } from "../symbol-text.ts";
+import { namesOf, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { accountOf, noteReadOf, strategyBrief } from "./parts.ts";
 
@@ -69,7 +69,7 @@ export const strategyTools = [
         noteReadOf(rt, "strategy", [strategy]);
         return { ...strategyBrief(strategy), versions: context.strategyVersions(id) };
       }
-      const strategies = context.strategies({ status, symbol: await ownName(rt, symbol) });
+      const strategies = context.strategies({ status, symbols: await namesOf(rt, symbol) });
       noteReadOf(rt, "strategy", strategies);
       return { account: accountOf(rt), strategies: strategies.map(strategyBrief) };
     },

@@ -9,7 +9,7 @@ import { csvOf } from "../../csv.ts";
 import { fileStamp, writeNewFile } from "../../files.ts";
 import { shortHistory } from "../../report/short-history.ts";
 import type { Runtime } from "../../runtime.ts";
-import { ofSymbol, symbolText } from "../symbol-text.ts";
+import { namesOf, ofSymbol, symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool } from "../tool.ts";
 import { readCandles } from "./read-candles.ts";
@@ -74,10 +74,10 @@ const TABLES = {
     };
   },
 
-  async journal({ symbol: text, days }: Wanted, rt: Runtime) {
-    const symbol = text ? await resolveSymbol(rt.account().broker, text) : undefined;
+  async journal({ symbol, days }: Wanted, rt: Runtime) {
+    const symbols = await namesOf(rt, symbol);
     const notes = rt.journal
-      .list({ since: new Date(Date.now() - days * 86_400_000), symbol, limit: MOST_NOTES })
+      .list({ since: new Date(Date.now() - days * 86_400_000), symbols, limit: MOST_NOTES })
       .map(({ tags, created_by: by, ...note }) => {
         // In a sheet, too, what an AI has written must not pass for its user's own words.
         const byAi = by !== null && by !== "user";

@@ -52,13 +52,13 @@ function valuesOf(source: AlertSource, result: ScriptRunResult): PlotValues | Sc
   }
   const inPlace = plots[Number(plot.slice(1))];
   const named = inPlace?.label === label ? inPlace : plots.find((one) => one.label === label);
-  const values = named?.values;
-  return (
-    values ?? {
-      text: t("{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.", { name }),
-      ai: `its script no longer draws ${name}`,
-    }
-  );
+  if (named) return named.values;
+  // Where the script drew one line alone, the alert's name is the script's.
+  const line = label ?? name;
+  return {
+    text: t("{name} tidak ada lagi di script-nya: alert ini tidak berbunyi.", { name: line }),
+    ai: `its script no longer draws ${line}`,
+  };
 }
 
 /**

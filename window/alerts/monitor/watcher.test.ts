@@ -482,7 +482,7 @@ test("an alert whose script fails, has lost the line or is gone says so until it
   };
   startWatching("mine");
   onTestFinished(() => stopWatching("mine"));
-  watch({ op: "gt", price: 9, source: studySource("script:4", "p0") });
+  watch({ op: "gt", price: 9, source: { ...studySource("script:4", "p0"), label: "Buy" } });
   expect([
     await told({ ok: false, error: "no", line: 3 }),
     await told({ ok: true, out: { inputs: [], plots: [] } }),
@@ -490,7 +490,7 @@ test("an alert whose script fails, has lost the line or is gone says so until it
     await told({}, 5),
   ]).toEqual([
     [expect.stringContaining("Baris 3: no"), expect.stringContaining("fails at line 3: no")],
-    [expect.stringContaining("tidak ada lagi di script"), expect.stringContaining("no longer draws")],
+    [expect.stringContaining("Buy tidak ada lagi di script"), expect.stringContaining("no longer draws Buy")],
     [undefined, undefined],
     [expect.stringContaining("sudah dihapus"), expect.stringContaining("has been deleted")],
   ]);

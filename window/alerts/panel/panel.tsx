@@ -32,8 +32,8 @@ const SORTS: readonly AlertChoice<AlertSort>[] = [
 ];
 
 interface AlertsPanelProps {
-  /** Whether the host shows this symbol now. */
-  isShown?(symbol: string): boolean;
+  /** Whether the host shows its symbol now. */
+  isShown?(alert: PriceAlert): boolean;
   onNew?(): void;
   onEdit?(alert: PriceAlert): void;
   /** What the host has to say of an alert. */
@@ -93,7 +93,7 @@ function AlertList({
             <AlertRow
               key={alert.id}
               {...{ alert, title, onEdit, Remark }}
-              elsewhere={isShown?.(alert.symbol) === false}
+              elsewhere={isShown?.(alert) === false}
               lineGone={missing.has(alert.id)}
               inEa={isCopied(alert)}
               onStored={setStored}

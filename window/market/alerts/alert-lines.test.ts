@@ -12,7 +12,7 @@ const list = [
   alertWith({ id: "study", source: studySource("rsi", "rsi") }),
   alertWith({ id: "gold", symbol: "XAUUSD" }),
 ];
-const chart = { list, names: ["EURUSD", "EURUSDm"], show: true, activeOnly: false };
+const chart = { list, chart: { symbol: "EURUSD", brokerSymbol: "EURUSDm" }, show: true, activeOnly: false };
 
 test("the plain alerts of the symbol are lines, under either of its names; a channel is two", () => {
   expect(alertLines(chart)).toMatchObject([

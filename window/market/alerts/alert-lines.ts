@@ -1,4 +1,4 @@
-import { isChannelOp, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
+import { isChannelOp, isOfChart, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
 import { alertTitle } from "../../alerts/texts.ts";
 import { ALERT_STATE_LABELS } from "../../alerts/words.ts";
 
@@ -18,18 +18,17 @@ export interface AlertLine {
 
 interface AlertLinesInput {
   list: readonly PriceAlert[];
-  /** The chart's symbol by all its names: alerts store it as it was chosen, an AI's older ones as the broker writes it. */
-  names: readonly string[];
+  chart: Parameters<typeof isOfChart>[1];
   show: boolean;
   activeOnly: boolean;
 }
 
-export function alertLines({ list, names, show, activeOnly }: AlertLinesInput): AlertLine[] {
+export function alertLines({ list, chart, show, activeOnly }: AlertLinesInput): AlertLine[] {
   if (!show) return [];
   return list.flatMap((alert) => {
-    const { id, symbol, op, price, price2, state } = alert;
+    const { id, op, price, price2, state } = alert;
     const dim = state !== "active";
-    if (!names.includes(symbol) || !isPlainPriceAlert(alert) || (activeOnly && dim)) return [];
+    if (!isOfChart(alert, chart) || !isPlainPriceAlert(alert) || (activeOnly && dim)) return [];
     const tip = dim ? ALERT_STATE_LABELS[state]() : undefined;
     const line = { id: PREFIX + id, price, label: alertTitle(alert), dim, tip };
     return isChannelOp(op) && price2 !== undefined ? [line, { ...line, id: line.id + LOWER, price: price2 }] : [line];

@@ -1,6 +1,7 @@
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { AlertsPanel } from "../../alerts/panel/panel.tsx";
+import { isOfChart } from "../../alerts/records.ts";
 import { priceAlerts } from "../../alerts/store.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { IconButton } from "../../base/widgets/button.tsx";
@@ -36,11 +37,11 @@ export function AlertButton() {
 }
 
 export function AlertsPane() {
-  const { symbol, brokerSymbol, facts } = useMarket();
+  const market = useMarket();
   return (
     <AlertsPanel
-      isShown={(name) => name === symbol || name === brokerSymbol}
-      onNew={() => facts && openAlertDraft()}
+      isShown={(alert) => isOfChart(alert, market)}
+      onNew={() => market.facts && openAlertDraft()}
       onEdit={(alert) => openAlertDraft(undefined, alert)}
       Remark={DrawnElsewhere}
     />

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { AlertDialog } from "../../alerts/dialog/dialog.tsx";
 import { type AlertDialogDraft, draftOfAlert } from "../../alerts/dialog/draft.ts";
-import { alertAccountMatches, alertDrawnLines } from "../../alerts/records.ts";
+import { alertAccountMatches, alertDrawnLines, isOfChart } from "../../alerts/records.ts";
 import { useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
@@ -22,14 +22,15 @@ function useBid(): number | undefined {
 
 /** None until the chart knows enough of its symbol. */
 function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraft | undefined {
-  const { symbol, baseName, plan, facts } = useMarket();
+  const market = useMarket();
+  const { symbol, plan, facts } = market;
   const drawings = useDrawingEditor().drawings.state.usePart(({ list }) => list);
   const studies = useMarketStudies().list;
   const kind = chartKindOf(symbol).use();
   const { mode: scale } = priceScaleOf(symbol).use();
   const account = useAccountKey();
   const bid = useBid();
-  if (edit && baseName(edit.symbol) !== baseName(symbol)) return draftOfAlert(edit);
+  if (edit && !isOfChart(edit, market)) return draftOfAlert(edit);
   const lines = lineChoices(drawings, { kind, scale }, edit && alertDrawnLines(edit));
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id, kind) : [];
   if (edit) {

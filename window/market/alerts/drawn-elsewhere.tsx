@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { t } from "../../../shared/i18n/t.ts";
 import { DRAWING_REUSE_MS } from "../../alerts/drawn-lines.ts";
-import { alertConditions, alertDrawnLines, type PriceAlert } from "../../alerts/records.ts";
+import { alertConditions, alertDrawnLines, isOfChart, type PriceAlert } from "../../alerts/records.ts";
 import { priceAlerts } from "../../alerts/store.ts";
 import { type ChartKindId, chartKindLabel, isPriceChartKind } from "../../base/chart/kinds/chart-kinds.ts";
 import { useTool } from "../../base/data/use-tool.ts";
@@ -51,7 +51,7 @@ export function useToldElsewhere(): void {
       const active = priceAlerts.get().filter(({ state }) => state === "active");
       const isFollowed = ({ id }: { id: number }) => active.some((alert) => follows(alert, id));
       if (drawings.list.some((line) => isFollowed(line) && isDrawnElsewhere(line, on))) setNote(elsewhereText());
-      const here = active.filter((alert) => [symbol, brokerSymbol].includes(alert.symbol));
+      const here = active.filter((alert) => isOfChart(alert, { symbol, brokerSymbol }));
       if (here.some((alert) => readsCandles(alert, on.kind))) setNote(studiesText(on.kind));
     };
     const stops = [chartKind.subscribe(tell), priceScale.subscribe(tell)];

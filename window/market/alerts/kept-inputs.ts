@@ -2,7 +2,13 @@ import { useEffect, useRef } from "react";
 import { cleanInputs } from "../../../core/studies/inputs.ts";
 import type { StudyInputs } from "../../../core/studies/records.ts";
 import { t } from "../../../shared/i18n/t.ts";
-import { type AlertSource, alertAccountMatches, alertConditions, type PriceAlert } from "../../alerts/records.ts";
+import {
+  type AlertSource,
+  alertAccountMatches,
+  alertConditions,
+  isOfChart,
+  type PriceAlert,
+} from "../../alerts/records.ts";
 import { priceAlerts } from "../../alerts/store.ts";
 import { conditionSummary } from "../../alerts/texts.ts";
 import { currentAccountKey } from "../../base/state/account-key.ts";
@@ -45,7 +51,7 @@ export function useToldInputs(): void {
     const here = priceAlerts
       .get()
       .filter(({ state }) => state === "active")
-      .filter((alert) => [symbol, brokerSymbol].includes(alert.symbol))
+      .filter((alert) => isOfChart(alert, { symbol, brokerSymbol }))
       .filter((alert) => alertAccountMatches(alert, currentAccountKey()));
     const left = alertsLeftBehind(here, before.current, now);
     before.current = now;

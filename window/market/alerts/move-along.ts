@@ -2,7 +2,13 @@ import { t } from "../../../shared/i18n/t.ts";
 import { type AlertLevel, movedAlong } from "../../../shared/moved-along.ts";
 import { mayLetWait } from "../../alerts/case-pin.ts";
 import { copyLagsText } from "../../alerts/ea/copies.ts";
-import { alertAccountMatches, hasExpired, isPlainPriceAlert, type PriceAlert } from "../../alerts/records.ts";
+import {
+  alertAccountMatches,
+  hasExpired,
+  isOfChart,
+  isPlainPriceAlert,
+  type PriceAlert,
+} from "../../alerts/records.ts";
 import { patchAlert, priceAlerts } from "../../alerts/store.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { actorNow } from "../../base/data/actor.ts";
@@ -30,7 +36,7 @@ export function useAlertsAlong(): void {
   useWindowEvent("zuv:drawing-moved", ({ drawing, to }) => {
     if (drawing.symbol !== brokerSymbol) return;
     const isHere = (alert: PriceAlert) =>
-      [symbol, brokerSymbol].includes(alert.symbol) && alertAccountMatches(alert, currentAccountKey());
+      isOfChart(alert, { symbol, brokerSymbol }) && alertAccountMatches(alert, currentAccountKey());
     for (const alert of priceAlerts.get()) {
       const waits = alert.state === "active" || alert.state === "paused";
       if (!waits || hasExpired(alert, Date.now()) || !isHere(alert) || !isPlainPriceAlert(alert)) continue;

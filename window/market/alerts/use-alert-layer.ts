@@ -23,14 +23,14 @@ import { useAlertsAlong } from "./move-along.ts";
 const NONE: readonly AlertLine[] = [];
 
 export function useAlertLines(): AlertLine[] {
-  const { symbol, brokerSymbol = symbol } = useMarket();
+  const { symbol, brokerSymbol } = useMarket();
   const all = priceAlerts.use();
   const account = useAccountKey();
   const show = shownSettings.usePart((settings) => settings.alertLines);
   const activeOnly = shownSettings.usePart((settings) => settings.alertActiveOnly);
   return useMemo(() => {
     const list = all.filter((alert) => alertAccountMatches(alert, account));
-    return alertLines({ list, names: [symbol, brokerSymbol], show, activeOnly });
+    return alertLines({ list, chart: { symbol, brokerSymbol }, show, activeOnly });
   }, [all, account, symbol, brokerSymbol, show, activeOnly]);
 }
 
