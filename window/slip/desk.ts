@@ -17,9 +17,9 @@ const mayCorrect = (older: SlipRequest, newer: SlipRequest): boolean =>
   deedOf(newer.preview) !== "change" &&
   subjectOf(older, "any") === subjectOf(newer, "any");
 
-/** The gate takes the very same order for one, and sends only the newer preview. */
+/** Of new orders the gate tells which it takes for one: it sends only the newer preview. */
 const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
-  !newer.legs && changesSince(older, newer).length === 0;
+  deedOf(newer) ? changesSince(older, newer).length === 0 : newer.instead_of?.includes(older.confirm_token) === true;
 
 /**
  * Whether an AI asks the older question again, with other lots or levels. A change of the target asks for nothing that a
@@ -104,15 +104,16 @@ export class SlipDesk {
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
     const isAgain = [...this.#waiting, ...(before ? [before] : [])].some(asksAgain);
     const staysInChat = this.#isElsewhere(request) || this.#isInterrupted(request);
+    const others = request.from === undefined ? [] : [...this.#waiting, ...this.#slips.filter(isAside)];
+    for (const older of others.filter(asksAgain)) {
+      slip.replace(older);
+      this.#remove(older);
+    }
     if (request.aside || (staysInChat && !request.sent && !isAgain)) {
       this.#slips = [slip, ...this.#slips];
       return void slip.putAway();
     }
     if (request.from !== undefined) {
-      for (const older of this.#waiting.filter(asksAgain)) {
-        slip.replace(older);
-        this.#remove(older);
-      }
       const isHeld = before && (request.ofChat || before.isUnderWay || isUnsure(before.phase) || before.leftUndone);
       const isInstead = before?.phase.at === "ready" && asksAgain(before);
       const waits = before ? isHeld && !isInstead : this.#isUserBusy();
