@@ -7,15 +7,21 @@ import { changesSince } from "./instead.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { levelsSet, type SlipPreview } from "./preview.ts";
 import { isUnsure, previewOf, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+import { ticketsOf } from "./superseded.ts";
 
 const subjectOf = ({ from, preview }: SlipRequest, type = preview?.about.type): string =>
   JSON.stringify([from, preview?.account, preview && { ...preview.about, type }]);
 
+/** Closes of different positions are often prepared together, and all meant. */
+function isOfSame(older: SlipRequest, newer: SlipRequest, type?: string): boolean {
+  const [before, now] = [older, newer].map(({ preview }) => (preview ? ticketsOf(preview) : []));
+  const isApart = before.length > 0 && !before.some((ticket) => now.includes(ticket));
+  return !isApart && subjectOf(older, type) === subjectOf(newer, type);
+}
+
 /** Whether an AI may have meant the newer order instead of the older one. Its changes of one position are mostly all meant. */
 const mayCorrect = (older: SlipRequest, newer: SlipRequest): boolean =>
-  newer.preview !== undefined &&
-  deedOf(newer.preview) !== "change" &&
-  subjectOf(older, "any") === subjectOf(newer, "any");
+  newer.preview !== undefined && deedOf(newer.preview) !== "change" && isOfSame(older, newer, "any");
 
 /** Of new orders the gate tells which it takes for one: it sends only the newer preview. */
 const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
@@ -30,7 +36,7 @@ function isAskedAgain(older: SlipRequest, newer: SlipRequest): boolean {
   if (newer.ofChat && older.preview && newer.preview && !isSame(older.preview, newer.preview)) return false;
   const set = newer.preview ? levelsSet(newer.preview) : [];
   const isCovered = !older.preview || levelsSet(older.preview).every((level) => set.includes(level));
-  return isCovered && subjectOf(older) === subjectOf(newer);
+  return isCovered && isOfSame(older, newer);
 }
 
 /** A question of an AI that its user answers in its own chat as well, and that nobody has answered yet. */

@@ -1163,6 +1163,20 @@ test.each([
   expect(asked.map(({ args }) => args.confirm_token)).toEqual(["b"]);
 });
 
+test.each([ofAi, ofChat])("closes of different positions of one symbol are each asked about: %j", (ai) => {
+  const { desk: slips, open } = desk();
+  const close = (confirm_token: string, ...tickets: number[]) => {
+    const held = tickets.map((ticket) => ({ ticket, side: "BUY", volume: 0.01 }));
+    const about = { action: "close_many", symbol: "EURUSD" };
+    return open({ ...ai, preview: { ...preview, about, confirm_token, order: "CLOSE 2 positions: EURUSD", held } });
+  };
+  const first = close("a", 1, 2);
+  close("b", 3, 4);
+  close("c", 3, 4);
+  expect([slips.shown(), slips.corrections(first)]).toEqual([first, []]);
+  expect(slips.waiting().map(({ confirm_token }) => confirm_token)).toEqual(["c"]);
+});
+
 test("who was about to put away what came of their order doesn't send the AI's next one with that press", async () => {
   const { desk: slips, open, asked } = desk();
   const own = open({ preview });
