@@ -1329,6 +1329,17 @@ test("what the chat prepares once more takes the place of the one that waits asi
   expect([slips.shown(), gate.declined]).toEqual([undefined, ["third", "replaced first", "replaced second"]]);
 });
 
+test.each<[string, Partial<SlipSurroundings>]>([
+  ["the mode changes", { mode: "DRY_RUN" }],
+  ["its terminal leaves", { accounts: [account("Real:1", false)] }],
+])("a slip that waits aside ends once %s, and its step in the chat hears of that", async (_, now) => {
+  const { desk: slips, open } = desk();
+  const onClose = vi.fn();
+  await slips.leave(open({ ...ofChat, preview, onClose }));
+  slips.follow({ ...around, ...now });
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 test("a slip that waits aside ends with its time, unless its user looks at it", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
