@@ -30,6 +30,8 @@ export type TradePreview<Figures extends object = Record<string, unknown>> = Fig
   expires_in_s: number;
   /** For a new order of their user: those like it that AIs have just sent. */
   also_sent?: readonly SentOrder[];
+  /** The tokens of the same AI's earlier previews of this very request, of which only this one can be sent. */
+  instead_of?: readonly string[];
   /** What the caller must do next. */
   next: string;
 };

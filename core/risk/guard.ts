@@ -436,12 +436,13 @@ export class TradeGuard {
   /**
    * An AI that previews the very same order once more means one order, and its user has seen one slip: the earlier preview no
    * longer holds. Who is to have two asks for the second once the first was sent. One that does something else to the same
-   * position or order mostly corrects the earlier one.
+   * position or order mostly corrects the earlier one. Answers the tokens that no longer hold.
    */
-  replaceEarlier(token: string): void {
+  replaceEarlier(token: string): string[] {
     const preview = this.previews.find(token);
-    if (preview?.by.kind !== "ai") return;
-    for (const earlier of this.previews.repeatedBy(preview)) {
+    if (preview?.by.kind !== "ai") return [];
+    const repeated = this.previews.repeatedBy(preview);
+    for (const earlier of repeated) {
       earlier.declined = because("preview_repeated");
       this.#reject(earlier, remarks("reasons", [earlier.declined]));
     }
@@ -449,6 +450,7 @@ export class TradeGuard {
     for (const earlier of this.previews.openOf(preview.by)) {
       if (!earlier.awaitsTurn && corrects(preview, earlier)) earlier.corrected = { token, order };
     }
+    return repeated.map((earlier) => earlier.token);
   }
 
   /** The user's no: nothing more leaves with this token. Answers whether it came too late for some or all of the order. */

@@ -287,7 +287,10 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
         going({ agreed: yes?.agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
       const answer = (await isOld) ? markedOld(told) : told;
-      if (tool.does === "previews" && isRecord(answer)) account.guard.replaceEarlier(String(answer.confirm_token));
+      if (tool.does === "previews" && isRecord(answer)) {
+        const repeated = account.guard.replaceEarlier(String(answer.confirm_token));
+        if (repeated.length > 0) answer.instead_of = repeated;
+      }
       return withWishes(tool, namesAccount ? ofAccount(account, answer, rt) : answer, account, rt);
     } catch (error) {
       if (!(error instanceof NoAnswerError && byAi())) throw error;

@@ -164,6 +164,10 @@ export function conditionalOutcome(row: ConditionalRow): Outcome | undefined {
 export const wasUntaken = (tool: string, answer: () => Answer): boolean =>
   tool.startsWith("ui_") && answer().done === false;
 
+/** Of a deletion that found nothing: its AI reads that in the answer, and its user would take it for done. */
+export const undeletedText = (tool: string, answer: () => Answer): string =>
+  /^(delete|remove)_/.test(tool) && !(answer().removed ?? true) ? t("Tidak ada yang dihapus.") : "";
+
 /**
  * A press on Buy that has only opened a question would else read as an order. What may still go out has a fate. The user may
  * answer that question later: the line has to stay true then.
@@ -235,5 +239,6 @@ export function outcomeOf(tool: string, { ok, text, fate, spent, why, conditiona
     return Object.keys(answer).length > 0 ? sendingOutcome(answer) : QUIET;
   }
   const answer = () => read(text);
-  return { ok: !wasUntaken(tool, answer), more: detailOf(tool, answer) };
+  const undeleted = undeletedText(tool, answer);
+  return { ok: !wasUntaken(tool, answer) && !undeleted, more: undeleted || detailOf(tool, answer) };
 }

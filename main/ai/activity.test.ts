@@ -338,6 +338,7 @@ test.each<[string, boolean, unknown, string]>([
   ],
   ["set_conditional_order", true, { id: 4 }, "menunggu syarat, #4"],
   ["calc_lot_size", true, { lots: 0.1 }, "0.1 lot"],
+  ["delete_journal_note", true, { removed: false }, "Tidak ada yang dihapus."],
   ["save_trade_plan", true, { id: 9 }, "rencana #9"],
   ["set_preference", true, { created_by: "chat" }, "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI"],
   ["set_preference", true, { created_by: "user" }, ""],

@@ -464,6 +464,11 @@ test.each([
     { type: "done" },
   ],
   [
+    "an overload in the middle of an answer",
+    [{ text: "a", errorEvent: { type: "overloaded_error", message: "Overloaded" } }],
+    { type: "error", message: expect.stringContaining("Server Anthropic sedang bermasalah") },
+  ],
+  [
     "thinking that is no longer valid",
     [{ thinking: "hm", tools: [use("get_positions")] }, stale, { text: "Done" }],
     { type: "done" },

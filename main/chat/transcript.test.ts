@@ -110,6 +110,9 @@ test.each([
     { removed: 1, which: "XAUUSD harga naik ke atas 4830" },
     { status: "ok", detail: "XAUUSD harga naik ke atas 4830" },
   ],
+  ["delete_watchlist", { removed: false }, { status: "error", error: "Tidak ada yang dihapus." }],
+  ["delete_chart_drawings", { removed: 0, removed_ids: [] }, { status: "error", error: "Tidak ada yang dihapus." }],
+  ["delete_watch", { deleted: "Emas" }, { status: "ok" }],
   ["get_positions", { account: ACCOUNT, positions: [] }, { status: "ok" }],
 ])("a step of %s that was answered with %j is shown as %j", (tool, answer, end) => {
   expect(endOf(tool, () => answer)).toEqual(end);

@@ -6,7 +6,7 @@ import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
-import { ALERT_TOOLS, detailOf, wasUntaken } from "../ai/activity-outcome.ts";
+import { ALERT_TOOLS, detailOf, undeletedText, wasUntaken } from "../ai/activity-outcome.ts";
 import { blocksOf, questionIn, unknownText } from "./history.ts";
 import { pricesOf } from "./prepared.ts";
 import type { ChatMessage } from "./store.ts";
@@ -44,6 +44,8 @@ export function endOf(tool: string, answer: () => unknown): StepEnd {
     const { why } = read();
     return { ...end, status: "error", error, ...(Array.isArray(why) && { why }) };
   }
+  const undeleted = undeletedText(tool, read);
+  if (undeleted) return { ...end, status: "error", error: undeleted };
   if (tool.startsWith("ui_")) {
     const { fate, answers, slip } = read();
     const told = Array.isArray(answers) ? answers.flatMap(answerOf) : [];

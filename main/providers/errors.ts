@@ -12,6 +12,14 @@ const said = (error: unknown): string => {
   return errorText(error);
 };
 
+/** An error in the middle of an answer has no status, but tells its kind: the status with which it comes before one. */
+const STATUSES: Readonly<Record<string, number>> = {
+  rate_limit_error: 429,
+  api_error: 500,
+  timeout_error: 504,
+  overloaded_error: 529,
+};
+
 /** Why a request to Anthropic failed, for the user. */
 export function explain(failure: unknown): string {
   const error = said(failure);
@@ -19,7 +27,7 @@ export function explain(failure: unknown): string {
   if (failure instanceof APIConnectionError) {
     return t("Tidak bisa terhubung ke Anthropic. Periksa koneksi internet lalu coba lagi.");
   }
-  const { status } = failure;
+  const { type, status = STATUSES[type ?? ""] } = failure;
   if (status === 401) return t(ANTHROPIC_KEY_REFUSED);
   if (status === 403) {
     return t("API key ini tidak punya izin untuk model yang dipakai. Periksa pengaturan akun Anthropic Anda.");

@@ -210,7 +210,7 @@ test("an answer that finishes with an error is one, and is told without a gap fo
   const error = await stream({ finish: "error" }).catch((error) => error);
   expect([explainOther("Gemini", error), explain(error)]).toEqual([
     `Gemini melaporkan error: ${why}`,
-    `Anthropic melaporkan error: ${why}`,
+    "Server Anthropic sedang bermasalah atau sibuk. Coba lagi beberapa saat lagi.",
   ]);
 });
 

@@ -7,19 +7,25 @@ import { changesSince } from "./instead.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { levelsSet, type SlipPreview } from "./preview.ts";
 import { isUnsure, previewOf, type SlipOutside, SlipSession, type SlipSurroundings } from "./session.ts";
+import { ticketsOf } from "./superseded.ts";
 
 const subjectOf = ({ from, preview }: SlipRequest, type = preview?.about.type): string =>
   JSON.stringify([from, preview?.account, preview && { ...preview.about, type }]);
 
+/** Closes of different positions are often prepared together, and all meant. */
+function isOfSame(older: SlipRequest, newer: SlipRequest, type?: string): boolean {
+  const [before, now] = [older, newer].map(({ preview }) => (preview ? ticketsOf(preview) : []));
+  const isApart = before.length > 0 && !before.some((ticket) => now.includes(ticket));
+  return !isApart && subjectOf(older, type) === subjectOf(newer, type);
+}
+
 /** Whether an AI may have meant the newer order instead of the older one. Its changes of one position are mostly all meant. */
 const mayCorrect = (older: SlipRequest, newer: SlipRequest): boolean =>
-  newer.preview !== undefined &&
-  deedOf(newer.preview) !== "change" &&
-  subjectOf(older, "any") === subjectOf(newer, "any");
+  newer.preview !== undefined && deedOf(newer.preview) !== "change" && isOfSame(older, newer, "any");
 
-/** The gate takes the very same order for one, and sends only the newer preview. */
+/** Of new orders the gate tells which it takes for one: it sends only the newer preview. */
 const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
-  !newer.legs && changesSince(older, newer).length === 0;
+  deedOf(newer) ? changesSince(older, newer).length === 0 : newer.instead_of?.includes(older.confirm_token) === true;
 
 /**
  * Whether an AI asks the older question again, with other lots or levels. A change of the target asks for nothing that a
@@ -30,7 +36,7 @@ function isAskedAgain(older: SlipRequest, newer: SlipRequest): boolean {
   if (newer.ofChat && older.preview && newer.preview && !isSame(older.preview, newer.preview)) return false;
   const set = newer.preview ? levelsSet(newer.preview) : [];
   const isCovered = !older.preview || levelsSet(older.preview).every((level) => set.includes(level));
-  return isCovered && subjectOf(older) === subjectOf(newer);
+  return isCovered && isOfSame(older, newer);
 }
 
 /** A question of an AI that its user answers in its own chat as well, and that nobody has answered yet. */
@@ -113,15 +119,16 @@ export class SlipDesk {
     const asksAgain = (other: SlipSession) => !other.hasNews && isAskedAgain(other.request, request);
     const isAgain = [...this.#waiting, ...(before ? [before] : [])].some(asksAgain);
     const staysInChat = this.#isElsewhere(request) || this.#isInterrupted(request);
+    const others = request.from === undefined ? [] : [...this.#waiting, ...this.#slips.filter(isAside)];
+    for (const older of others.filter(asksAgain)) {
+      slip.replace(older);
+      this.#remove(older);
+    }
     if (request.aside || (staysInChat && !request.sent && !isAgain)) {
       this.#slips = [slip, ...this.#slips];
       return void slip.putAway();
     }
     if (request.from !== undefined) {
-      for (const older of this.#waiting.filter(asksAgain)) {
-        slip.replace(older);
-        this.#remove(older);
-      }
       const isHeld = before && (request.ofChat || before.isUnderWay || isUnsure(before.phase) || before.leftUndone);
       const isInstead = before?.phase.at === "ready" && asksAgain(before);
       const waits = before ? isHeld && !isInstead : this.#isUserBusy();

@@ -1143,7 +1143,8 @@ const lots = (volume: number, more = {}) => ({ ...preview, order: `BUY MARKET ${
 test.each([
   ["the chat's second part", ofChat, lots(0.07), "waits"],
   ["the chat's with another stop", ofChat, lots(0.01, { sl: 1990 }), "waits"],
-  ["the chat's very same order, of which the gate sends only the newer one", ofChat, lots(0.01), "instead"],
+  ["the chat's very same order", ofChat, lots(0.01, { instead_of: ["a"] }), "instead"],
+  ["the chat's that the gate tells apart", ofChat, lots(0.01), "waits"],
   ["another symbol", ofAi, ofSymbol("EURUSD"), "waits"],
   ["a close", ofAi, { ...preview, about: { ...about, action: "close", ticket: 7 } }, "waits"],
   ["the same with other lots", ofAi, lots(0.2), "instead"],
@@ -1160,6 +1161,20 @@ test.each([
   slips.shown()!.markRead();
   void slips.shown()!.confirm();
   expect(asked.map(({ args }) => args.confirm_token)).toEqual(["b"]);
+});
+
+test.each([ofAi, ofChat])("closes of different positions of one symbol are each asked about: %j", (ai) => {
+  const { desk: slips, open } = desk();
+  const close = (confirm_token: string, ...tickets: number[]) => {
+    const held = tickets.map((ticket) => ({ ticket, side: "BUY", volume: 0.01 }));
+    const about = { action: "close_many", symbol: "EURUSD" };
+    return open({ ...ai, preview: { ...preview, about, confirm_token, order: "CLOSE 2 positions: EURUSD", held } });
+  };
+  const first = close("a", 1, 2);
+  close("b", 3, 4);
+  close("c", 3, 4);
+  expect([slips.shown(), slips.corrections(first)]).toEqual([first, []]);
+  expect(slips.waiting().map(({ confirm_token }) => confirm_token)).toEqual(["c"]);
 });
 
 test("who was about to put away what came of their order doesn't send the AI's next one with that press", async () => {
@@ -1312,7 +1327,7 @@ test("what the chat prepares in a conversation that its user has left stays ther
   slips.readTalk(2);
   slips.showAgain("meant");
   // The gate takes no earlier preview of the very same order any more, wherever that was asked for.
-  open({ ...ofChat, talk: 1, preview: { ...ofSymbol("meant"), confirm_token: "again" } });
+  open({ ...ofChat, talk: 1, preview: { ...ofSymbol("meant"), confirm_token: "again", instead_of: ["meant"] } });
   expect(shownToken()).toBe("again");
 
   slips.shown()!.markRead();
@@ -1321,6 +1336,33 @@ test("what the chat prepares in a conversation that its user has left stays ther
   await slips.withdrawTalk(1);
   expect(gate.declined.toSorted()).toEqual(["over held back", "over late"]);
   expect([slips.isAside("late"), slips.shown()?.phase.at]).toEqual([false, "confirming"]);
+});
+
+test("what the chat prepares once more takes the place of the one that waits aside, wherever its user reads", async () => {
+  const { desk: slips, open, gate } = desk();
+  const grid = { ...preview, about: { ...about, action: "grid" } };
+  const ask = (talk: number, confirm_token: string, ...instead_of: string[]) =>
+    open({ ...ofChat, talk, preview: { ...grid, confirm_token, instead_of } });
+  const waiting = () => [1, 2].map((talk) => slips.asideIn(talk).map(({ confirm_token }) => confirm_token));
+  slips.readTalk(2);
+  ask(1, "first");
+  ask(1, "second", "first");
+  expect([slips.shown(), waiting()]).toEqual([undefined, [["second"], []]]);
+  const last = ask(2, "third", "second");
+  expect([last.request.preview?.confirm_token, waiting()]).toEqual(["third", [[], []]]);
+  await slips.decline(last);
+  expect([slips.shown(), gate.declined]).toEqual([undefined, ["third", "replaced first", "replaced second"]]);
+});
+
+test.each<[string, Partial<SlipSurroundings>]>([
+  ["the mode changes", { mode: "DRY_RUN" }],
+  ["its terminal leaves", { accounts: [account("Real:1", false)] }],
+])("a slip that waits aside ends once %s, and its step in the chat hears of that", async (_, now) => {
+  const { desk: slips, open } = desk();
+  const onClose = vi.fn();
+  await slips.leave(open({ ...ofChat, preview, onClose }));
+  slips.follow({ ...around, ...now });
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 test("a slip that waits aside ends with its time, unless its user looks at it", async () => {

@@ -504,7 +504,7 @@ export class SlipSession {
     this.#changed();
   }
 
-  /** Aside, it tells nobody that its time is over: its step in the conversation does. */
+  /** Aside, it tells nobody that its time is over, or why it can't be sent: its step in the conversation does. */
   #endInTime(): void {
     const phase = this.#phase;
     if (phase.at !== "ready") return;
@@ -743,6 +743,7 @@ export class SlipSession {
 
   #reject(error: string, why?: readonly Reason[]): void {
     this.#set({ at: "rejected", preview: previewOf(this.#phase), error, why });
+    if (this.#isAway) this.#over();
   }
 
   #set(phase: SlipPhase): void {

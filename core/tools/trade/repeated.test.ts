@@ -27,6 +27,7 @@ test("an AI that previews the same order twice sends it once; one more is previe
   ] as const) {
     const before = lots();
     const [first, second] = [await call(tool, input), await call(tool, input)];
+    expect([first.instead_of, second.instead_of]).toEqual([undefined, [first.confirm_token]]);
     await expect(call("confirm_trade", { confirm_token: first.confirm_token })).rejects.toThrow(REPEATED);
     await call("confirm_trade", { confirm_token: second.confirm_token });
     expect(lots() - before).toBeCloseTo(change);

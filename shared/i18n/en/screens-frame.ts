@@ -222,6 +222,7 @@ export const screensFrame = {
   // Chat tool steps
   "Aplikasi menahannya, jadi tidak ada yang dikirim atau diubah.":
     "The app held this back, so nothing was sent or changed.",
+  "Tidak ada yang dihapus.": "Nothing was deleted.",
   "Langkah ini sendiri tidak mengirim atau menutup apa pun.": "This step itself sent or closed nothing.",
   "Membaca akun": "Reading the account",
   "Membaca posisi terbuka": "Reading open positions",
