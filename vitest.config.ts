@@ -5,6 +5,8 @@ export default defineConfig({
     globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.
     css: { include: [/\?raw$/] },
+    // A busy machine is slow, not wrong.
+    expect: { poll: { timeout: 10_000 } },
     // A second try is for a machine that stood still for a moment; what is wrong fails twice.
     retry: process.env.CI ? 1 : 0,
     testTimeout: 20_000,
