@@ -188,13 +188,15 @@ export function beyondDay(
   return [because("day_loss_at_stops", { limit: DAY_LOSS, loss: fixed(loss, 2), most, unstopped })];
 }
 
-/** An order that nobody reads before it leaves. */
+/** An order that nobody reads before it leaves, or one without a stop. */
 interface UnreadOrder {
   entry: number;
   sl?: number;
   volume: number;
   /** Without a stop: where its idea is over. */
   wrongAt?: number;
+  /** What it costs at once, in the account's currency. */
+  cost?: number;
 }
 
 /**
@@ -207,12 +209,12 @@ export async function noRoomInDay(
   day: Pick<DayResult, "realized">,
   entries: Entries,
   info: SymbolInfo,
-  { entry, sl, volume, wrongAt }: UnreadOrder,
+  { entry, sl, volume, wrongAt, cost = 0 }: UnreadOrder,
 ): Promise<Reason[]> {
   if (sl) return dayLossAtStops(guard, currency, day, entries, atStop(info, currency, entry, sl, volume), true);
   const most = guard.limits.max_daily_loss_usd;
   if (!wrongAt || most === null) return [];
-  const loss = await lossAtStops(guard, currency, day, entries, { info, sl: wrongAt, loss: 0 });
+  const loss = await lossAtStops(guard, currency, day, entries, { info, sl: wrongAt, loss: cost });
   if (loss === undefined || fixed(most - loss, 2) > 0) return [];
   const { symbol } = info;
   const isCounted = [...entries.positions, ...entries.orders].some((one) => !one.sl && one.symbol === symbol);

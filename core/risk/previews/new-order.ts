@@ -200,6 +200,9 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
     const asked = { info, sl: ofOrder.sl!, loss: -ofOrder.loss_if_sl };
     warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
+  } else if (day && !quick && !ofGrid) {
+    const bare = { entry, volume, wrongAt: side === "BUY" ? info.bid : info.ask, cost: ofOrder.spread_cost };
+    warnings.push(...(await noRoomInDay(guard, account.currency, day, entries, info, bare)));
   }
   const commission = day ? fixed(lastCommission(day.deals, symbol) * volume, 2) : 0;
   const figures = {

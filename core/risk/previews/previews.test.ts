@@ -196,6 +196,19 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   expect((await guard.budget({ symbol: buy.symbol, sl: 1998, loss: 25 })).why ?? []).toEqual(told);
 });
 
+test.each([
+  ["the other stops would end the day", -25, 1997.5, true],
+  ["its spread alone does", -46, 2000, true],
+  ["something is left", -44, 2000, false],
+])("an order without a stop is told where %s", async (_, profit, sl, isTold) => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const time = paper.account.server_time - 3600;
+  paper.deals = [{ symbol: "XAUUSD", profit, swap: 0, commission: 0, position_id: 7, time, own: true } as Deal];
+  paper.hold({ volume: 0.1, sl });
+  const { spread_cost, why = [] } = await guard.previewOpen(buy);
+  expect([spread_cost, why.some(({ code }) => code === "day_loss_none_left")]).toEqual([5, isTold]);
+});
+
 test("a gain that no stop holds makes no room for the day's losses", async () => {
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   const time = paper.account.server_time - 3600;
