@@ -1,4 +1,5 @@
 import { ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js";
+import { asSeen } from "../../shared/one-line.ts";
 import type { Runtime, ToolRegistry } from "../runtime.ts";
 import { accountAware, inputOf } from "./account-aware.ts";
 import { TOOLS } from "./families.ts";
@@ -10,7 +11,7 @@ export function registerTools(registry: ToolRegistry, rt: Runtime): void {
     const run = accountAware(tool, rt);
     return registry.registerTool(tool.name, { inputSchema: inputOf(tool) }, async (args, call) => {
       try {
-        return jsonResult(await run(args, call));
+        return jsonResult(await run(asSeen(args), call));
       } catch (error) {
         return errorResult(error);
       }

@@ -2,6 +2,7 @@ import type { Thread } from "../../core/call/call.ts";
 import { steadyNow } from "../../core/steady-clock.ts";
 import type { ChatSettingsView, ChatTranscriptItem } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { asSeen } from "../../shared/one-line.ts";
 import type { UndoReport } from "../ai/undo.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { nearLimit, overLimit } from "./limits.ts";
@@ -45,7 +46,7 @@ export class ChatEngine {
     if (!key) return t("Belum ada API key. Isi API key Anthropic Anda dulu.");
     const limit = overLimit(settings(), store);
     if (limit) return limit;
-    const question = text.trim();
+    const question = asSeen(text).trim();
     if (!question) return t("Pesan kosong.");
     const { renamed, unheard, looks = new Map(), wishes = store.wishes(conv) } = this.#threads.get(conv) ?? {};
     const thread: Thread = { talk: conv, since, asked: steadyNow(), renamed, unheard, looks, looked, wishes };
