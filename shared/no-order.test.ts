@@ -151,6 +151,15 @@ test.each([
   "Info dulu",
   "Jangan jalan sendiri",
   "Don't act alone",
+  "Nothing is sent unless I approve it.",
+  "Don't buy unless I say so.",
+  "Unless I say yes do not open trades.",
+  "Keep orders as drafts unless I confirm them.",
+  "Unless I tell you otherwise ask me before orders.",
+  "Jangan beli kecuali saya suruh.",
+  "Tidak ada order kecuali saya setuju.",
+  "I don't want you to open trades without asking me.",
+  "My approval isn't needed to close, only for entries.",
 ])("%s: no order is wanted", (request) => expect(wantsNoOrder(request)).toBe(true));
 
 test.each([
@@ -252,4 +261,15 @@ test.each([
   "Ga usah tanya dulu, langsung beli aja",
   "Jangan nunggu kabar dari saya",
   "Biarkan posisi jalan sendiri",
+  "Buy with 0.01 lots unless I approve more.",
+  "Buy gold. Never risk more than 1% unless I say so.",
+  "Risk 1% unless I tell you otherwise, then buy.",
+  "Buy gold. No orders without a stop loss unless I say so.",
+  "Beli emas. Order tanpa SL/TP kecuali saya minta.",
+  "Beli emas. Jangan buka order saat berita besar, kecuali saya minta",
+  "Buy gold. You needn't ask me before you open a trade.",
+  "Buy gold. I don't want to be asked before orders.",
+  "Buy gold. My approval isn't needed.",
+  "Beli emas. Saya tidak mau ditanya dulu sebelum order.",
+  "Beli emas. Persetujuan saya tidak diperlukan.",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));
