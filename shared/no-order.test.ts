@@ -160,6 +160,10 @@ test.each([
   "Tidak ada order kecuali saya setuju.",
   "I don't want you to open trades without asking me.",
   "My approval isn't needed to close, only for entries.",
+  "I'm on holiday, open nothing until 10 January.",
+  "Nothing new before Monday.",
+  "Write me a plan, I will enter it.",
+  "Only propose trades, I place them.",
 ])("%s: no order is wanted", (request) => expect(wantsNoOrder(request)).toBe(true));
 
 test.each([

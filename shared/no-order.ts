@@ -23,7 +23,7 @@ const REPORT = `(?:report|notify me|tell me|observe|monitor|(?:watch|look)(?: (?
 
 /** For how long, as no rule for entries ends: those say in which market there should be none. */
 const NOW =
-  "(?:dulu|sekarang|saat ini|lagi|saja|(?:just )?yet|any ?more|again|(?:(?:for|untuk) )?(?:now|today|hari ini|(?:this|the(?: rest of the)?) (?:day|week)|minggu ini)|(?:until|sampai) (?:tomorrow|\\w+day|besok|senin))";
+  "(?:dulu|sekarang|saat ini|lagi|saja|(?:just )?yet|any ?more|again|(?:(?:for|untuk) )?(?:now|today|hari ini|(?:this|the(?: rest of the)?) (?:day|week)|minggu ini)|(?:until|before|sampai|sebelum) (?:tomorrow|\\w+day|besok|senin|\\d+ (?:jan|feb|mar|apr|ma[yi]|jun|jul|aug|agu|sep|o[ck]t|nov|de[cs])[a-z]*))";
 const SAID = `(?:(?: ${NOW}){0,3}(?: (?:please|at all))?${END}| (?:dulu|sekarang|saat ini|apapun|now|yet|please|anything)\\b)`;
 /** What somebody asks for in place of orders. */
 const PRACTICE =
@@ -69,7 +69,7 @@ const HASTE = `(?:(?:jangan|don't) (?:langsung|asal|just) (?:${ORDER}|${ENTRY}|$
  * is one for being told: "kalau ada setup, kabari saya, jangan entry". "Never buy" is a direction, "don't buy today" is none.
  */
 const NO_ENTRY = new RegExp(
-  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
+  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else|new))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
 );
 const TO_BE_TOLD = new RegExp(`^.*\\b${REPORT}\\b`);
 const CONDITION = new RegExp(`(?:[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b|\\b(?:otherwise|selain itu)\\b`);
@@ -115,6 +115,7 @@ const USER_FIRST = [
   `${I} ${DECIDE}\\b`,
   `let me(?! (?:know|explain|tell|say|be|add|keep)\\b)|biar(?:kan|lah)? ${ME}(?: (?:saja|sendiri))?(?: (?:yang|cek|lihat|periksa|pilih)\\b|${END})|urusan ${ME}\\b`,
   `${I} (?:${ENTER}|order|do)${FEW} (?:myself|manually|sendiri|manual)\\b|manual ${ENTER}|${ME}(?: (?:saja|sendiri))? yang (?:${ENTER}|order|transaksi)\\b`,
+  `i(?:'ll| will)? (?:place|enter|send|open|execute) (?:it|them)\\b`,
   `${I} (?:(?:do|handle)(?: (?:all|the|my)){0,2} (?:${ENTER}|orders|rest)|take it from there)\\b`,
   `(?:leave|serahkan)${FEW} (?:to|ke|kepada|pada) ${ME}\\b|up to me\\b|terserah ${ME}\\b`,
   // Who is asked, told or shown first.
