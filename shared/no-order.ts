@@ -23,7 +23,7 @@ const REPORT = `(?:report|notify me|tell me|observe|monitor|(?:watch|look)(?: (?
 
 /** For how long, as no rule for entries ends: those say in which market there should be none. */
 const NOW =
-  "(?:dulu|sekarang|saat ini|lagi|saja|(?:just )?yet|any ?more|again|(?:(?:for|untuk) )?(?:now|today|hari ini|(?:this|the(?: rest of the)?) (?:day|week)|minggu ini)|(?:until|sampai) (?:tomorrow|\\w+day|besok|senin))";
+  "(?:dulu|sekarang|saat ini|lagi|saja|(?:just )?yet|any ?more|again|(?:(?:for|untuk) )?(?:now|today|hari ini|(?:this|the(?: rest of the)?) (?:day|week)|minggu ini)|(?:until|before|sampai|sebelum) (?:tomorrow|\\w+day|besok|senin|\\d+ (?:jan|feb|mar|apr|ma[yi]|jun|jul|aug|agu|sep|o[ck]t|nov|de[cs])[a-z]*))";
 const SAID = `(?:(?: ${NOW}){0,3}(?: (?:please|at all))?${END}| (?:dulu|sekarang|saat ini|apapun|now|yet|please|anything)\\b)`;
 /** What somebody asks for in place of orders. */
 const PRACTICE =
@@ -69,7 +69,7 @@ const HASTE = `(?:(?:jangan|don't) (?:langsung|asal|just) (?:${ORDER}|${ENTRY}|$
  * is one for being told: "kalau ada setup, kabari saya, jangan entry". "Never buy" is a direction, "don't buy today" is none.
  */
 const NO_ENTRY = new RegExp(
-  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
+  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else|new))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
 );
 const TO_BE_TOLD = new RegExp(`^.*\\b${REPORT}\\b`);
 const CONDITION = new RegExp(`(?:[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b|\\b(?:otherwise|selain itu)\\b`);
@@ -110,11 +110,12 @@ const USER_FIRST = [
   `(?<=\\b(?:ask|get|needs?|requires?|with|without|wait|for|minta|butuh|perlu|dengan|tanpa|tunggu) )${CONSENT}\\b`,
   `(?<=\\b(?:wait for|hear from|without|through|tunggu|tanpa|lewat) )${ME}\\b`,
   `(?:wait for my|tunggu) ${WORD}(?: ?(?:(?:dari )?saya\\b|${END}))|(?:wait for|tunggu)${FEW} (?:from me|dari saya)\\b`,
-  `(?:before|until|unless|sebelum|sampai|kecuali) (?:i|${ME})\\b`,
+  `(?:before|until|sebelum|sampai) (?:i|${ME})\\b`,
   // Who decides, or enters.
   `${I} ${DECIDE}\\b`,
   `let me(?! (?:know|explain|tell|say|be|add|keep)\\b)|biar(?:kan|lah)? ${ME}(?: (?:saja|sendiri))?(?: (?:yang|cek|lihat|periksa|pilih)\\b|${END})|urusan ${ME}\\b`,
   `${I} (?:${ENTER}|order|do)${FEW} (?:myself|manually|sendiri|manual)\\b|manual ${ENTER}|${ME}(?: (?:saja|sendiri))? yang (?:${ENTER}|order|transaksi)\\b`,
+  `i(?:'ll| will)? (?:place|enter|send|open|execute) (?:it|them)\\b`,
   `${I} (?:(?:do|handle)(?: (?:all|the|my)){0,2} (?:${ENTER}|orders|rest)|take it from there)\\b`,
   `(?:leave|serahkan)${FEW} (?:to|ke|kepada|pada) ${ME}\\b|up to me\\b|terserah ${ME}\\b`,
   // Who is asked, told or shown first.
@@ -124,8 +125,11 @@ const USER_FIRST = [
 ].map((words) => new RegExp(`\\b(?:${words})`, "g"));
 /** What ends before such words where they aren't wanted: "you don't need to | ask me first", "tanpa | izin saya". */
 const WAIVED = new RegExp(
-  `\\b(?:${NONE}|without|tanpa)(?: (?:have|need|to|wait|waiting|for|until|get|ask|asking|perlu|usah|harus|tunggu|sampai|minta)){0,6}$`,
+  `\\b(?:${NONE}|without|tanpa)(?: (?:have|need|want|like|you|be|to|wait|waiting|for|until|get|ask|asking|perlu|usah|harus|mau|ingin|tunggu|sampai|minta)){0,6}$`,
 );
+/** The same behind them: "my approval | isn't needed". */
+const NOT_NEEDED =
+  /^(?: \w+){0,3} (?:(?:isn't|not|never|no longer|tidak|tidak lagi) (?:needed|required|necessary|perlu|diperlukan|dibutuhkan)|unnecessary)\b/;
 
 /** Where the words begin that waive what follows at a place of a text. */
 function waivedFrom(text: string, index: number): number | undefined {
@@ -148,14 +152,33 @@ const ENTERS = new RegExp(`\\b${ENTER}\\b`);
 const CLOSES =
   /\b(?:clos(?:e|es|ing)|exit(?:s|ing)?|mov(?:e|ing)|trail(?:ing)?|cancel|menutup|(?:di)?tutup|geser)\b(?<!\b(?:the |(?:candles?|bars?)\b.{0,60})\w+)/;
 
+const BUT_FOR = "\\b(?:unless|kecuali(?: (?:kalau|saat))?) (?:i|saya)\\b";
+/** An exception that its user makes, up to the comma or the end: without a comma, what follows one at the start is in doubt. */
+const UNLESS = new RegExp(`(?<=\\S )${BUT_FOR}[^,]*|${BUT_FOR}[^,]*,`);
+/** What opens something, or is all there is. */
+const GOES = new RegExp(
+  `\\b(?:(?:di|mem|me)?(?!trades\\b)${ENTER}(?:ed)?|sent|bought|sold|taken|nothing|tidak ada|${ANYTHING})\\b`,
+);
+const AGREES = /\b(?:approv|confirm|agree|authori[sz]e|yes\b|setuju|menyetujui|izinkan|konfirmasi)/;
+/** How, when or where orders are wanted. */
+const SHAPED = new RegExp(`\\b(?:${SOME}|overnight|over the|weekends?|akhir pekan)\\b|\\d ?(?:%|lots?\\b)`);
+
+/** "Don't open anything unless I say so" does, "no orders without a stop unless I ask for them" only shapes them. */
+function opensOnWord(sentence: string): boolean {
+  const rest = sentence.replace(UNLESS, " ");
+  return rest !== sentence && !SHAPED.test(rest) && (AGREES.test(sentence) || (FORBIDS.test(rest) && GOES.test(rest)));
+}
+
 /** Whether a sentence leaves entries to its user: "do not open anything without my yes" does, "buy without my yes" doesn't. */
 function leavesToUser(sentence: string): boolean {
   if (CLOSES.test(sentence) && !ENTERS.test(sentence)) return false;
-  if (NOT_BY_ITSELF.test(sentence)) return true;
-  return USER_FIRST.filter((words) => sentence.search(words) >= 0).some((words) =>
-    [...sentence.matchAll(words)].some(({ index }) => {
-      const waived = waivedFrom(sentence, index);
-      return waived === undefined || FORBIDS.test(`${sentence.slice(0, waived)} ${sentence.slice(index)}`);
+  if (NOT_BY_ITSELF.test(sentence) || opensOnWord(sentence)) return true;
+  const said = sentence.replace(UNLESS, "");
+  return USER_FIRST.filter((words) => said.search(words) >= 0).some((words) =>
+    [...said.matchAll(words)].some(({ 0: { length }, index }) => {
+      if (!CLOSES.test(said) && NOT_NEEDED.test(said.slice(index + length))) return false;
+      const waived = waivedFrom(said, index);
+      return waived === undefined || FORBIDS.test(`${said.slice(0, waived)} ${said.slice(index)}`);
     }),
   );
 }

@@ -32,6 +32,7 @@ const SPELLINGS = new Map(
     ok: "oke okay okey",
     "don't": "dont",
     "can't": "cant cannot",
+    "don't need": "needn't neednt",
     until: "till til",
   }).flatMap(([word, others]) => others.split(" ").map((other) => [other, word] as const)),
 );

@@ -2,11 +2,13 @@ import type { AskedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { AccountInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
+import { type AimedOrder, wordsFor } from "./words-for.ts";
 
 const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], mayBeReal: true };
 
@@ -19,15 +21,19 @@ export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "requ
 
 /** Beside a wish for entries, "tell me when there is news" wants none less. */
 const wantsNone = (preference: string) => wantsNoOrder(`buy\n${preference}`);
+const MOST_QUOTED = 200;
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
-export function whyLeft(guard: TradeGuard, said: readonly string[]): string | undefined {
+export function whyLeft(guard: TradeGuard, said: readonly string[], order: AimedOrder): string | undefined {
   const { preferences, mayBeReal } = wishesOn(guard);
   if (mayBeReal && [...said, ...preferences].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
   }
-  if (!preferences.some(wantsNone)) return undefined;
-  return ct("Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.");
+  const holding = preferences.find((text) => wantsNone(wordsFor(order, text)));
+  if (holding === undefined) return undefined;
+  return ct('Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"', {
+    text: oneLine(holding, MOST_QUOTED),
+  });
 }
 
 /** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */

@@ -97,7 +97,7 @@ export class TeamDesk {
       const said = [writtenOf(one)];
       const asked = askedOn(askedSize(sizeWords(guard, said)), budget.account, units);
       const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
-      move(setRiskChecks({ ...riskFigures(plan, facts), left: whyLeft(guard, said) }));
+      move(setRiskChecks({ ...riskFigures(plan, facts), left: whyLeft(guard, said, { symbol, side: plan.side }) }));
     });
   }
 

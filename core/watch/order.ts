@@ -144,11 +144,11 @@ export async function orderFor(
   const guarded = config.exits === "ai";
   const said = wordsTo(watch);
   const asked = askedOn(askedSize(sizeWords(guard, said)), account, perUsd);
+  const aimed = { symbol, side: side === "buy" ? "BUY" : "SELL" } as const;
   const minutesLeft = Math.max(1, Math.ceil((Date.parse(finding.valid_until) - job.now()) / 60_000));
   return {
     order: {
-      symbol,
-      side: side === "buy" ? "BUY" : "SELL",
+      ...aimed,
       type: order_type,
       volume: lot,
       // Its user says yes to the price that the slip shows.
@@ -161,7 +161,7 @@ export async function orderFor(
     cutNote: sizeNote(sized, config.sizing, percent),
     asksFirst: sentences(
       leftByAi(finding.ask_first),
-      whyLeft(guard, said) ?? muchMoreRisk(config.sizing, percent) ?? maybeLarger(config, asked, lot, percent),
+      whyLeft(guard, said, aimed) ?? muchMoreRisk(config.sizing, percent) ?? maybeLarger(config, asked, lot, percent),
     ),
     serverTime: account.server_time,
   };
