@@ -45,6 +45,7 @@ test("a lock whose file can't be read is off, and its user is told so", async ()
   writeFileSync(join(dataDir, "pin.json"), '{"v":1,"hash":"9c60');
   const { page } = await openProgram(dataDir);
   const notice = page.getByRole("alertdialog", { name: "ZUV terbuka tanpa PIN" });
+  await notice.getByText('"Order oleh AI" menjadi "Tetap dikirim"').waitFor();
   await notice.getByRole("button", { name: "Mengerti" }).click();
   await notice.waitFor({ state: "hidden" });
 });
