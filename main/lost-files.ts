@@ -78,6 +78,8 @@ export const liveHeldNotice = (): MessageBox => ({
 export const lostPinNotice = (): MessageBox => ({
   kind: "warning",
   message: t("ZUV terbuka tanpa PIN"),
-  detail: t("pin.json, kunci PIN Anda, tidak bisa dibaca. Pasang PIN lagi di Pengaturan > Keamanan."),
+  detail: t(
+    'pin.json, kunci PIN Anda, tidak bisa dibaca. Pengaturan kunci kembali ke bawaan: "Order oleh AI" menjadi "Tetap dikirim". Pasang PIN lagi di Pengaturan > Keamanan, lalu periksa pengaturannya.',
+  ),
   buttons: [t("Mengerti")],
 });

@@ -40,13 +40,29 @@ test("new orders wait when the limits were lost, until the user has seen and sav
   expect(await preview()).toMatchObject({ ok: true });
 });
 
-test("a lock whose file can't be read is off, and its user is told so", async () => {
+test("a lock whose file can't be read is off, and its user is told so, and why a new PIN isn't saved", async () => {
   const { dataDir } = await freshData({ onboardingDone: true });
   writeFileSync(join(dataDir, "pin.json"), '{"v":1,"hash":"9c60');
   const { page } = await openProgram(dataDir);
   const notice = page.getByRole("alertdialog", { name: "ZUV terbuka tanpa PIN" });
+  await notice.getByText('"Order oleh AI" menjadi "Tetap dikirim"').waitFor();
   await notice.getByRole("button", { name: "Mengerti" }).click();
   await notice.waitFor({ state: "hidden" });
+
+  // The file is written beside itself first, and here that fails.
+  const draft = join(dataDir, "pin.json.tmp");
+  mkdirSync(draft);
+  await page.evaluate('location.hash = "/pengaturan/aman"');
+  await page.getByLabel("Order oleh AI").selectOption("Ditahan sampai dibuka");
+  await page.getByText("Gagal mengakses berkas").waitFor();
+  await page.getByRole("switch", { name: "PIN", exact: true }).click();
+  const dialog = page.getByRole("dialog", { name: "Atur PIN" });
+  for (const field of ["PIN baru", "Ulangi PIN baru"]) await dialog.getByLabel(field, { exact: true }).fill(PIN);
+  await page.keyboard.press("Enter");
+  await dialog.getByText("Gagal mengakses berkas").waitFor();
+  rmSync(draft, { recursive: true });
+  await page.keyboard.press("Enter");
+  await page.getByText("PIN disimpan").waitFor();
 });
 
 test("a damaged file is named, and the program goes on with a fresh one beside it", async () => {

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { errorText } from "../../shared/error-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import type { PinConfig, PinView } from "../../shared/pin.ts";
 import { windowApi } from "../base/api.ts";
@@ -38,7 +39,7 @@ function useChange(): [Change, error: string | undefined] {
     }
     if (!answer.ok) setError(pinProblemText(answer.error));
   };
-  return [(patch) => void change(patch).catch(() => setError(pinProblemText("bad"))), error];
+  return [(patch) => void change(patch).catch((error) => setError(errorText(error))), error];
 }
 
 interface SwitchRowProps {

@@ -1,6 +1,7 @@
 import { useState } from "react";
+import { errorText } from "../../shared/error-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import type { PinResult, PinView } from "../../shared/pin.ts";
+import type { PinView } from "../../shared/pin.ts";
 import { windowApi } from "../base/api.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -57,12 +58,16 @@ export function PinDialog({ mode, pin, onClose, onDone }: PinDialogProps) {
     if (mode !== "off" && next !== again) return setError(pinProblemText("mismatch"));
     setError(undefined);
     setBusy(true);
-    const asked =
-      mode === "off" ? windowApi.pinDisable(current) : windowApi.pinSet(next, asksCurrent ? current : undefined);
-    const answer = await asked.catch((): PinResult => ({ ok: false, error: "bad" }));
+    try {
+      const answer = await (mode === "off"
+        ? windowApi.pinDisable(current)
+        : windowApi.pinSet(next, asksCurrent ? current : undefined));
+      if (answer.ok) onDone(t(texts.done));
+      else setError(answer.error ? pinProblemText(answer.error, answer.held) : refusedPinText(answer));
+    } catch (error) {
+      setError(errorText(error));
+    }
     setBusy(false);
-    if (answer.ok) onDone(t(texts.done));
-    else setError(answer.error ? pinProblemText(answer.error, answer.held) : refusedPinText(answer));
   };
   return (
     <Dialog

@@ -30,8 +30,8 @@ export const main = {
   "settings.json meminta mode LIVE, tetapi folder data ini terakhir dipakai dalam simulasi. Batas risiko tidak ikut di file itu: periksa dulu sebelum mengaktifkan LIVE.":
     "settings.json asks for LIVE mode, but this data folder was last used in simulation. That file doesn't hold your risk limits: check them before you enable LIVE.",
   "ZUV terbuka tanpa PIN": "ZUV is open without a PIN",
-  "pin.json, kunci PIN Anda, tidak bisa dibaca. Pasang PIN lagi di Pengaturan > Keamanan.":
-    "pin.json, your PIN lock, can't be read. Set a PIN again in Settings > Security.",
+  'pin.json, kunci PIN Anda, tidak bisa dibaca. Pengaturan kunci kembali ke bawaan: "Order oleh AI" menjadi "Tetap dikirim". Pasang PIN lagi di Pengaturan > Keamanan, lalu periksa pengaturannya.':
+    'pin.json, your PIN lock, can\'t be read. Its settings start over: "Orders by AI" is back on "Still sent". Set a PIN again in Settings > Security, then check the settings there.',
   "risk.json, batas risiko Anda, juga batas sendiri tiap akun: batas awal dipakai, dan order baru menunggu sampai Anda memeriksa lalu menyimpan batas risiko.":
     "risk.json, your risk limits, also each account's own: the first limits apply, and new orders wait until you have checked and saved the risk limits.",
   "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.":
