@@ -53,9 +53,19 @@ test("a break-even is told to be none where positions close at their own targets
     return analyzeGrid("XAUUSD", positions, [], gold(), ACCOUNT).warnings;
   };
   // At 2006 the one has won 20 and the other lost 40.
-  const facts = { price: 2006, closed: 1, result: -20, currency: "USD" };
-  expect(warningsOf(2004)).toContainEqual(because("breakeven_after_closes", facts));
+  const facts = { price: 2006, closed: 1, filled: 0, result: -20, currency: "USD" };
+  expect(warningsOf(2004)).toContainEqual(because("breakeven_wont_hold", facts));
   expect(warningsOf(2006)).toEqual([because("positions_without_stop", { open: 2, all: 2 })]);
+});
+
+test.each([
+  ["orders fill before it", 0, [1995, 1985, 1970], { closed: 0, filled: 2, result: -200 }],
+  ["a stop leaves the winning side alone", 1990, [], { closed: 1, filled: 0, result: 40 }],
+])("a hedge's break-even is told to be none where %s", (_, sl, prices, facts) => {
+  const positions = [position("BUY", 0.04, 2005, { profit: -20, sl }), position("SELL", 0.05, 2000)];
+  const orders = prices.map((price) => order("BUY_LIMIT", 0.1, price));
+  const { warnings } = analyzeGrid("XAUUSD", positions, orders, gold({ bid: 2000, ask: 2000 }), ACCOUNT);
+  expect(warnings).toContainEqual(because("breakeven_wont_hold", { price: 1980, currency: "USD", ...facts }));
 });
 
 test("an order that fills on the way to a price counts up to there, or to its own stop, and pays its spread", () => {

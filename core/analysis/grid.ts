@@ -4,7 +4,7 @@ import type { AccountInfo, Position, SymbolInfo } from "../bridge/records.ts";
 import { groupBy } from "./group-by.ts";
 import { isChangedAtItsPrice, moneyPerPrice, moneyPerPriceAt } from "./money-per-price.ts";
 import { directionOf, floatingOf, lotsOf, netLotsOf, orderSide, referencePrice } from "./positions.ts";
-import { round, roundOrNull } from "./round.ts";
+import { orNaN, round, roundOrNull } from "./round.ts";
 import { fills, type StressOrder, stressTest } from "./stress.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -23,7 +23,10 @@ interface GridSideSummary {
 
 export type GridAnalysis = ReturnType<typeof analyzeGrid>;
 
-/** Everything that is open on one symbol, whoever opened it. Figures are rounded only as they are answered. */
+/**
+ * Everything that is open on one symbol, whoever opened it. Figures are rounded only as they are answered.
+ * `fillable`: the orders that a moving price can fill; a grid's target may cancel some before.
+ */
 export function analyzeGrid(
   symbol: string,
   positions: readonly Position[],
@@ -31,6 +34,7 @@ export function analyzeGrid(
   info: SymbolInfo,
   account: AccountInfo,
   targetPrice?: number,
+  fillable = orders,
 ) {
   const { digits } = info;
   const perLot = moneyPerPrice(info);
@@ -70,7 +74,12 @@ export function analyzeGrid(
       ...warningsOf(mine, buy.lots > 0 && sell.lots > 0, Number.isNaN(perLot)),
       ...(breakeven === null
         ? []
-        : breakevenWarnings(resultAt(breakeven), account.currency, Math.abs(perMove) / 10 ** digits)),
+        : breakevenWarnings(
+            resultAt(breakeven),
+            filledOnTheWay(fillable, breakeven, info, account, netLots),
+            account.currency,
+            Math.abs(perMove) / 10 ** digits,
+          )),
     ],
   };
 }
@@ -105,15 +114,17 @@ function resultAtTarget(
   };
 }
 
-/** The break-even takes all positions as open until then. */
+/** The break-even takes all positions as open until then, and no others. */
 function breakevenWarnings(
-  { price, result, closed_on_the_way: closed }: ReturnType<typeof resultAtTarget>,
+  { price, result: ofOpen, closed_on_the_way: closed = 0 }: ReturnType<typeof resultAtTarget>,
+  { orders: filled, result: ofFilled }: ReturnType<typeof filledOnTheWay>,
   currency: string,
   /** What the rounding of its price may make. */
   noise: number,
 ): Reason[] {
-  if (!closed || result === null || result >= -noise) return [];
-  return [because("breakeven_after_closes", { price, closed, result, currency })];
+  const result = roundOrNull(orNaN(ofOpen) + ofFilled);
+  if (closed + filled === 0 || result === null || Math.abs(result) <= noise) return [];
+  return [because("breakeven_wont_hold", { price, closed, filled, result, currency })];
 }
 
 /**

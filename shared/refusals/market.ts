@@ -1,5 +1,5 @@
 import { quotable } from "../outside-ai.ts";
-import { wording } from "./wording.ts";
+import { money, number, wording } from "./wording.ts";
 
 /** What MT5 and the broker's figures don't tell. */
 export const MARKET_REASONS = {
@@ -50,10 +50,12 @@ export const MARKET_REASONS = {
     id: "Ada posisi BUY dan SELL sekaligus (hedging): titik impas gabungan hanya bergantung pada lot bersih.",
     en: "There are BUY and SELL positions at once (hedging): the combined break-even only depends on the net lots.",
   }),
-  breakeven_after_closes: wording<{ price: number; closed: number; result: number; currency: string }>({
-    ai: "the combined break-even of {price} holds only if all positions stay open until then. {closed} would close on the way there, at their own stop loss or take profit, or with their grid: the result there would be {result} {currency}",
-    id: "Titik impas {price} hanya berlaku kalau semua posisi tetap terbuka sampai di sana. {closed} posisi akan tertutup di jalan, di SL atau TP-nya sendiri atau bersama gridnya: hasilnya di harga itu {result} {currency}.",
-    en: "The break-even of {price} only holds if all positions stay open until then. Positions that would close on the way, at their own SL or TP or with their grid: {closed}. The result at that price would be {result} {currency}.",
+  breakeven_wont_hold: wording<{ price: number; closed: number; filled: number; result: number; currency: string }>({
+    ai: "the combined break-even of {price} holds only if no position closes or opens until then. On the way there the price would close {closed} position(s), at their own stop loss or take profit, or with their grid, and fill {filled} waiting order(s): the result there would be {result} {currency}",
+    id: ({ price, closed, filled, result, currency }) =>
+      `Titik impas ${number(price)} hanya berlaku kalau tidak ada posisi yang tertutup atau terbuka sampai di sana.${closed ? ` ${closed} posisi akan tertutup di jalan, di SL atau TP-nya sendiri atau bersama gridnya.` : ""}${filled ? ` ${filled} order yang menunggu akan terisi di jalan.` : ""} Hasilnya di harga itu ${money(result)} ${currency}.`,
+    en: ({ price, closed, filled, result, currency }) =>
+      `The break-even of ${number(price)} only holds if no position closes or opens until then.${closed ? ` Positions that would close on the way, at their own SL or TP or with their grid: ${closed}.` : ""}${filled ? ` Waiting orders that would fill on the way: ${filled}.` : ""} The result at that price would be ${money(result)} ${currency}.`,
   }),
   positions_without_stop: wording<{ open: number; all: number }>({
     ai: "{open} of {all} positions have no stop loss",

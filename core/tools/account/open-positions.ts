@@ -33,7 +33,7 @@ export const openPositionTools = [
       refuseStray(info, { target_price });
       const { positions, orders } = await onTheWay(rt, info, held);
       const waiting = [...held.orders, ...conditionalOrders(rt)];
-      const grid = analyzeGrid(symbol, positions, waiting, info, account, target_price);
+      const grid = analyzeGrid(symbol, positions, waiting, info, account, target_price, orders);
       const filled =
         target_price === undefined ? undefined : filledOnTheWay(orders, target_price, info, account, grid.net_lots);
       return {

@@ -68,7 +68,7 @@ export const riskReportTools = [
       if (positions.length + orders.length === 0) throw refuse("nothing_open", { symbol });
       const info = await broker.getSymbolInfo(symbol);
       const met = await onTheWay(rt, info, held);
-      const analysis = analyzeGrid(symbol, met.positions, orders, info, account);
+      const analysis = analyzeGrid(symbol, met.positions, orders, info, account, undefined, met.orders);
       // A grid that still waits is what would stop the account out.
       const waits = met.orders.some((order) => order.symbol === symbol);
       const tested = waits && moneyPerPrice(info) > 0;
