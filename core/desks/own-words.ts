@@ -8,7 +8,13 @@ import type { TradeGuard } from "../risk/guard.ts";
 import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
 
-const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], mayBeReal: true };
+const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], notes: [], mayBeReal: true };
+
+/** What they have written for all desks. */
+const standingOn = (guard: TradeGuard): readonly string[] => {
+  const { preferences, notes } = wishesOn(guard);
+  return [...preferences, ...notes];
+};
 
 /**
  * What its user has written of a case. The first line of a watch's request is the program's own, with an AI's reason: what
@@ -18,16 +24,19 @@ export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "requ
   trigger === "watch" ? request.split("\n").slice(1).join("\n") : request;
 
 /** Beside a wish for entries, "tell me when there is news" wants none less. */
-const wantsNone = (preference: string) => wantsNoOrder(`buy\n${preference}`);
+const wantsNone = (wish: string) => wantsNoOrder(`buy\n${wish}`);
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
 export function whyLeft(guard: TradeGuard, said: readonly string[]): string | undefined {
-  const { preferences, mayBeReal } = wishesOn(guard);
-  if (mayBeReal && [...said, ...preferences].some(speaksOfDemo)) {
+  const { preferences, notes, mayBeReal } = wishesOn(guard);
+  if (mayBeReal && [...said, ...standingOn(guard)].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
   }
-  if (!preferences.some(wantsNone)) return undefined;
-  return ct("Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.");
+  if (preferences.some(wantsNone)) {
+    return ct("Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.");
+  }
+  if (!notes.some(wantsNone)) return undefined;
+  return ct("Order ini menunggu Anda, karena catatan Anda di Pengaturan > AI tidak ingin order otomatis.");
 }
 
 /** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */
@@ -40,7 +49,7 @@ const TELLS =
 
 /** All that may say something of the size of a desk's orders. */
 export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
-  const clauses = wishesOn(guard).preferences.flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
+  const clauses = standingOn(guard).flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
   return [...said, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
 }
 
@@ -59,4 +68,4 @@ export function askedOn(
 
 /** Whether its user closes positions by themselves: their stop is all that ends them here. */
 export const closesAlone = (guard: TradeGuard, said: readonly string[]): boolean =>
-  [...said, ...wishesOn(guard).preferences].some(keepsClosing);
+  [...said, ...standingOn(guard)].some(keepsClosing);

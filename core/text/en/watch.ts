@@ -99,6 +99,8 @@ export const watch = {
     "This order waits for you, since your words speak of a demo account and this one is real.",
   "Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI tidak ingin order otomatis.":
     "This order waits for you, since your preferences in Settings > AI want no automatic orders.",
+  "Order ini menunggu Anda, karena catatan Anda di Pengaturan > AI tidak ingin order otomatis.":
+    "This order waits for you, since your notes in Settings > AI want no automatic orders.",
   "Order ini menunggu Anda. Kata AI-nya: {why}": "This order waits for you. Its AI says: {why}",
   "Kata-kata pemilik akun untuk pantauan ini:": "The account owner's words to this watch:",
   'Kata-kata Anda untuk pantauan ini terlalu panjang untuk tim. Persingkat "Yang dicari" atau koreksinya.':
