@@ -168,6 +168,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           .preferences(key)
           .filter(({ created_by }) => created_by === "user")
           .map(({ text }) => text),
+        notes: stores.context.wordsInNotes(key),
         mayBeReal: mayBeReal(book.get(key)),
       }),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),

@@ -108,15 +108,20 @@ test.each<[string, string, number | undefined, TeamMode, string?]>([
   expect(told(id).join().includes("menunggu Eksekusi Anda")).toBe(mode === "advisor");
 });
 
-test.each<[string, { preference?: string; request?: string; ask_first?: string }, string]>([
+test.each<[string, { preference?: string; note?: string; request?: string; ask_first?: string }, string]>([
   ["wants to be asked", { preference: "Always ask me before any order." }, "preferensi Anda"],
   ["names a smaller lot", { preference: "Never more than 0.01 lot." }, "preferensi Anda"],
+  ["has said so in an AI's note", { note: "Ask me before every order." }, "catatan Anda"],
   ["wants a demo", { request: "Buy gold, but on the demo first" }, "akun ini real"],
   ["only the risk role understands", { ask_first: "You want to see it first." }, "You want to see it first."],
 ])("the team leaves its order to a user who %s", { timeout: 20_000 }, async (_, asked, why) => {
-  const { preference, request, ask_first } = asked;
-  const { open, team, desk, told, rt } = await teamCore({}, { tradeMode: "real" });
+  const { preference, note, request, ask_first } = asked;
+  const { open, team, desk, told, rt, call } = await teamCore({}, { tradeMode: "real" });
   if (preference) rt.context.setPreference({ key: "own", text: preference }, "user");
+  if (note) {
+    const { id } = await call("save_handoff", { goal: "Gold", status: "Waiting", decisions: ["Buy pullbacks"] });
+    await call("update_context_note", { id, decisions: [note] });
+  }
   const id = open({ request: request ?? "buy" });
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));

@@ -49,6 +49,19 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });
 });
 
+test("what AI Chat's user has written goes along with the work that it hands on, and holds the team's order", async () => {
+  const { call, rt } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "auto" }) } });
+  const asked = <T>(question: string, work: () => T) => begin(callerNamed("chat"), work, { question });
+  const open = (question: string, more = {}) => asked(question, () => call("open_team_case", { ...GOLD, ...more }));
+  const question = "Let the team look, but show me the order before it is sent.";
+  expect(await open("Let the team trade gold", { symbol: "EURUSD" })).toMatchObject({ mode: "auto" });
+  expect(await open(question)).toMatchObject({ mode: "advisor", request: expect.stringContaining(question) });
+  await open(question, { in_minutes: 5 });
+  await asked(question, () => call("schedule_task", { prompt: "Trade gold", in_minutes: 5 }));
+  const [task, later] = rt.automations.list("task").map(({ data }) => data);
+  expect([task.words, later.team]).toMatchObject([question, { mode: "advisor" }]);
+});
+
 test("an alert's case outlasts a line that breaks as it opens, unless the price has gone back meanwhile", async () => {
   const { call, rt, terminal } = await teamCore();
   const open = (price: number) => {

@@ -81,6 +81,8 @@ export const SKIPPED_IN_PAUSE = "skipped: trading by AI is paused";
 /** A prompt, a routine or a team case that is started at its time. */
 export interface ScheduledTask extends Cancelled {
   prompt: string;
+  /** What its user had written to AI Chat when that made the task, in words of its own. */
+  words?: string;
   repeat: TaskRepeat;
   at_wib?: string | null;
   runs: number;

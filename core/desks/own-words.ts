@@ -10,7 +10,13 @@ import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
 import { type AimedOrder, wordsFor } from "./words-for.ts";
 
-const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], mayBeReal: true };
+const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], notes: [], mayBeReal: true };
+
+/** What they have written for all desks. */
+const standingOn = (guard: TradeGuard): readonly string[] => {
+  const { preferences, notes } = wishesOn(guard);
+  return [...preferences, ...notes];
+};
 
 /**
  * What its user has written of a case. The first line of a watch's request is the program's own, with an AI's reason: what
@@ -20,20 +26,24 @@ export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "requ
   trigger === "watch" ? request.split("\n").slice(1).join("\n") : request;
 
 /** Beside a wish for entries, "tell me when there is news" wants none less. */
-const wantsNone = (preference: string) => wantsNoOrder(`buy\n${preference}`);
+const wantsNone = (wish: string) =>
+  wantsNoOrder(`buy
+${wish}`);
 const MOST_QUOTED = 200;
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
 export function whyLeft(guard: TradeGuard, said: readonly string[], order: AimedOrder): string | undefined {
-  const { preferences, mayBeReal } = wishesOn(guard);
-  if (mayBeReal && [...said, ...preferences].some(speaksOfDemo)) {
+  const { preferences, notes, mayBeReal } = wishesOn(guard);
+  if (mayBeReal && [...said, ...preferences, ...notes].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
   }
-  const holding = preferences.find((text) => wantsNone(wordsFor(order, text)));
-  if (holding === undefined) return undefined;
-  return ct('Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"', {
-    text: oneLine(holding, MOST_QUOTED),
-  });
+  const holding = (wishes: readonly string[]) => wishes.find((wish) => wantsNone(wordsFor(order, wish)));
+  const preference = holding(preferences);
+  const text = oneLine(preference ?? holding(notes) ?? "", MOST_QUOTED);
+  if (!text) return undefined;
+  return preference === undefined
+    ? ct('Order ini menunggu Anda, karena catatan Anda di Pengaturan > AI: "{text}"', { text })
+    : ct('Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"', { text });
 }
 
 /** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */
@@ -46,7 +56,7 @@ const TELLS =
 
 /** All that may say something of the size of a desk's orders. */
 export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
-  const clauses = wishesOn(guard).preferences.flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
+  const clauses = standingOn(guard).flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
   return [...said, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
 }
 
@@ -65,4 +75,4 @@ export function askedOn(
 
 /** Whether its user closes positions by themselves: their stop is all that ends them here. */
 export const closesAlone = (guard: TradeGuard, said: readonly string[]): boolean =>
-  [...said, ...wishesOn(guard).preferences].some(keepsClosing);
+  [...said, ...standingOn(guard)].some(keepsClosing);

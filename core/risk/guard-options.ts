@@ -23,6 +23,8 @@ interface Trouble {
 export interface Wishes {
   /** The standing preferences that its user has written. */
   preferences: readonly string[];
+  /** What they have written of late into the notes of AIs. */
+  notes: readonly string[];
   mayBeReal: boolean;
 }
 

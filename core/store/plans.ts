@@ -111,8 +111,9 @@ export class PlanStore {
   wishes(): UserWish[] {
     return sql<UserWish>(
       this.#db,
-      `SELECT 'trade plan' AS what, id, account, concat('#', id, ' ', data ->> 'side', ' ', symbol) AS text,
-         updated_at AS at
+      `SELECT 'trade plan' AS what, id, account, updated_at AS at,
+         concat('#', id, ' ', data ->> 'side', ' ', symbol, ' at ', data ->> 'entry_from',
+           iif(data ->> 'entry_to' > data ->> 'entry_from', ' to ' || (data ->> 'entry_to'), '')) AS text
        FROM trade_plans WHERE status = 'cancelled' AND cancelled_by = 'user'`,
     ).all();
   }

@@ -112,7 +112,7 @@ test("an AI at work hears what its user has decided about the strategies, notes 
   expect(await heard(correction)).toMatch(/their word now .*: "Gold \/ No selling \/ When\?"/);
   await core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
   // No plan is in what this tells.
-  expect(await heard(call("get_strategies"))).toContain('plans that they have cancelled: "#1 BUY XAUUSD"');
+  expect(await heard(call("get_strategies"))).toContain('plans that they have cancelled: "#1 BUY XAUUSD at 1990"');
   const remove = (what: string, which: number, by = core.call) => by("delete_context_item", { what, id: which });
   expect(await heard(remove("strategy", id))).toContain('are deleted: "#1 Dips, version 2"');
   expect(await heard(remove("strategy", old.id))).toContain('are deleted: "#2 Dips"');
@@ -120,7 +120,7 @@ test("an AI at work hears what its user has decided about the strategies, notes 
   // Its own doing is no news, nor is what it has read since.
   expect(await heard(remove("strategy", draft.id, call))).toMatchObject({ executed: true });
   // Whoever has read only the plans goes by them, too.
-  await expect(other("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD"');
+  await expect(other("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD at 1990"');
 });
 
 test("an AI that has read nothing sends no order before it has heard what there is to know, and closes at once", async () => {
@@ -129,7 +129,7 @@ test("an AI that has read nothing sends no order before it has heard what there 
   const levels = { entry_from: 1990, sl: 1980, reasoning: "Dip" };
   const { id } = await call("save_trade_plan", { symbol: "XAUUSD", side: "BUY", ...levels });
   await core.call("save_trade_plan", { id, status: "cancelled" });
-  await expect(call("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD"');
+  await expect(call("quick_order", BUY)).rejects.toThrow('cancelled: "#1 BUY XAUUSD at 1990"');
   expect(await call("quick_order", BUY)).toMatchObject({ executed: true });
 
   await core.call("save_trade_plan", { id, status: "planned" });
@@ -150,7 +150,7 @@ test("an AI that has read nothing hears before its first order what its user has
   await core.call("set_strategy_status", { id: strategy.id, status: "retired" });
   await core.call("save_trade_plan", { id: plan.id, status: "cancelled" });
   await core.call("update_context_note", { id: note.id, status: "Lot 0.01" });
-  const all = /"Gold \/ Lot 0\.01".* retired: "#1 Dips".* cancelled: "#1 BUY XAUUSD"/;
+  const all = /"Gold \/ Lot 0\.01".* retired: "#1 Dips".* cancelled: "#1 BUY XAUUSD at 1990"/;
   expect((await call("preview_order", BUY)).user_wishes).toMatch(all);
   expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
 

@@ -6,7 +6,7 @@ import { type Thread, theCall } from "../call/call.ts";
 import { newOrderOf } from "../risk/also-sent.ts";
 import { requestsOf } from "../risk/turns.ts";
 import type { Runtime } from "../runtime.ts";
-import type { UserWish } from "../store/context/records.ts";
+import { latelySince, type UserWish } from "../store/context/records.ts";
 import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool } from "./tool.ts";
 
@@ -38,10 +38,7 @@ const isSame = (one: UserWish, other: UserWish) =>
 
 const isOf = (account: string | undefined, wish: UserWish) => wish.account === null || wish.account === account;
 
-const LATELY_MS = 14 * 24 * 3_600_000;
-
-const isOfLate = ({ what, at }: UserWish) =>
-  what !== "preference" && at > new Date(Date.now() - LATELY_MS).toISOString();
+const isOfLate = ({ what, at }: UserWish) => what !== "preference" && at > latelySince();
 
 /** Whoever has read nothing yet still has to hear of all preferences, and of what their user has decided of late. */
 const knownBy = ({ wishes }: Thread, now: readonly UserWish[]) =>
@@ -70,6 +67,12 @@ export function changedWishes(
     deleted: (["strategy", "approved strategy", "note"] as const).flatMap((what) => only(what, gone, now)),
   };
   return Object.values(changed).some(({ length }) => length > 0) ? changed : undefined;
+}
+
+/** What its user has decided of late for one account, beside their preferences. */
+export function lateWishes(now: readonly UserWish[], account: string | undefined) {
+  const late = now.filter((wish) => isOfLate(wish) && isOf(account, wish));
+  return { late, decided: changedWishes({}, late, account) };
 }
 
 /** Notes that a client knows these wishes as they are now. */
@@ -182,9 +185,8 @@ export function withWishes(tool: AnyTool, answer: unknown, { key }: TradingAccou
 export function decidedLately(given: Partial<Record<Thing, readonly { id: number }[]>>, rt: Runtime) {
   const { thread } = theCall();
   const [now, { key }] = [rt.context.wishes(), rt.account()];
-  const late = now.filter((wish) => isOfLate(wish) && isOf(key, wish));
+  const { late, decided } = lateWishes(now, key);
   const isGiven = (wish: UserWish) => given[thingOf(wish)]?.some(({ id }) => id === wish.id);
-  const decided = changedWishes({}, late, key);
   if (!thread || !decided || late.every(isGiven)) return undefined;
   noteKnown(thread, now, (wish) => late.some((one) => isAbout(one, wish)));
   return { user_wishes: told(decided, "The user has decided this of late.") };

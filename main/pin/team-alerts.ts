@@ -13,6 +13,7 @@ const teamAlert = z.object({
   symbol: z.string(),
   account: z.string(),
   name: z.string().catch(""),
+  message: z.string().catch(""),
   price: z.number().catch(0),
   notify: opensCase,
 });
@@ -42,7 +43,8 @@ export class TeamAlerts {
     const alert = alerts.find((one) => one.symbol === symbol && one.account === account && asks(one));
     if (!alert) return undefined;
     if (alert.trigger !== "every") alerts.splice(alerts.indexOf(alert), 1);
-    const what = alert.name.trim() || `${alert.symbol} ${alert.price || ""}`.trim();
+    const written = [alert.name, alert.message].map((text) => text.trim()).filter(Boolean);
+    const what = written.join("\n") || `${alert.symbol} ${alert.price || ""}`.trim();
     return {
       symbol,
       account,

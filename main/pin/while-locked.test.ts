@@ -33,7 +33,11 @@ test("behind the lock the team gets the cases that the user's alerts open, in th
     notify: { team: " Look for a setup" },
   };
   const keep = (...alerts: object[]) => ({ "zuv.priceAlerts": JSON.stringify(alerts) });
-  let texts = keep(alert, { ...alert, symbol: "EURUSD", trigger: "every", name: "Up" }, { ...alert, notify: {} });
+  let texts = keep(
+    alert,
+    { ...alert, symbol: "EURUSD", trigger: "every", name: "Up", message: "Ask me first" },
+    { ...alert, notify: {} },
+  );
   const whileLocked = new WhileLocked(lock, async () => texts);
   lock.isLocked = true;
   whileLocked.follow();
@@ -62,7 +66,7 @@ test("behind the lock the team gets the cases that the user's alerts open, in th
   // An alert that fires once opens one case.
   expect(await open({})).toMatchObject(refused);
   for (let times = 0; times < 2; times += 1) {
-    const request = "Look for a setup (alert terpicu: Up)";
+    const request = "Look for a setup (alert terpicu: Up\nAsk me first)";
     const earlier = { case: 7, since: 1 };
     expect(await open({ symbol: "EURUSD", earlier })).toMatchObject({ request, earlier });
   }

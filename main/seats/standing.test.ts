@@ -1,15 +1,22 @@
 import { expect, test } from "vitest";
 import type { KnownAccount } from "../../core/accounts/book.ts";
 import { ContextStore } from "../../core/store/context/store.ts";
+import { PlanStore } from "../../core/store/plans.ts";
 import { WatchStore } from "../../core/watch/store/store.ts";
 import { goldWatch } from "../../test/watch-plan.ts";
 import { brief } from "../team/briefs.ts";
 import { briefFor } from "../watch/brief.ts";
 import { standingLines } from "./standing.ts";
 
-test("whoever works alone reads the account's preferences at the start, and whose words they are", () => {
+test("whoever works alone reads at the start what the account's user wishes and has decided, and whose words that is", () => {
   let account = "Demo:2";
-  const context = new ContextStore(":memory:", () => account);
+  const plans = new PlanStore(":memory:", () => account);
+  const context = new ContextStore(
+    ":memory:",
+    () => account,
+    undefined,
+    () => plans.wishes(),
+  );
   const watches = new WatchStore(":memory:", () => {});
   const accounts = { get: () => ({ login: "1", server: "Demo", alias: null, kind: "real" }) as KnownAccount };
   const now = Date.now();
@@ -42,4 +49,13 @@ test("whoever works alone reads the account's preferences at the start, and whos
     context.setStrategyStatus(id, status, "user");
   }
   for (const text of briefs()) expect(text).toMatch(/paused or retired\. Open nothing by them.*\n"""\n- Wave\n"""/);
+
+  const { id } = context.addNote("handoff", { goal: "Gold", decisions: ["Buy pullbacks"] }, "mcp");
+  context.updateNote(id, { decisions: ["Nothing before Monday"] }, true);
+  const levels = { symbol: "XAUUSD", side: "BUY", entry_from: 1990, entry_to: 1995, sl: 1980 } as const;
+  plans.update(plans.create({ ...levels, reasoning: "Dip" }, "mcp").id, { status: "cancelled" }, "user");
+  for (const text of briefs()) {
+    expect(text).toMatch(/their word now.*\n"""\n- Gold \/ Nothing before Monday\n"""/);
+    expect(text).toMatch(/has cancelled of late.*\n"""\n- #1 BUY XAUUSD at 1990 to 1995\n"""/);
+  }
 });

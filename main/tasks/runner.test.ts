@@ -41,6 +41,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     ordersOf: () => 0,
     accountName: (account) => account,
     namesMeant: () => [],
+    rulesOf: () => undefined,
     noteName: () => undefined,
     lacks: () => undefined,
     play: async () => ({ ok: true, data: { completed: true } }),
@@ -79,6 +80,17 @@ test("a prompt goes out with which account it means by a name that another one h
   add({ prompt: "Close all on Shop" });
   runner({ namesMeant: ({ data }) => [{ name: data.prompt.slice(-4), account: "Real:1" }] }).run();
   expect(done).toEqual(['[Tugas terjadwal #1, "Shop" berarti akun "Real:1"] Close all on Shop']);
+});
+
+test("what its user has written goes out with a prompt: the rules of its routine, and what they had asked for", () => {
+  add({ prompt: "Trade gold", words: "Trade gold,\nbut ask me" });
+  runner({ rulesOf: () => ({ rules: "Show me first", byUser: true }) }).run();
+  add({ prompt: "Trade gold" });
+  runner({ rulesOf: () => ({ rules: "Risk it all", byUser: false }) }).run();
+  expect(done).toEqual([
+    expect.stringMatching(/jadwal ini: "Trade gold, but ask me", aturan pengguna, .*: "Show me first"\] Trade gold$/),
+    expect.stringMatching(/, aturan dari AI, bukan kata-kata pengguna: "Risk it all"\] Trade gold$/),
+  ]);
 });
 
 test("a task works for its own account, by the name that tools take, and for none when that was removed", async () => {

@@ -19,6 +19,8 @@ import { cutShort, type Lack, NOT_THERE, outcome, passOver, type TaskRow } from 
 
 const WAIT_MS = 60_000;
 const NO_AI_MS = 10 * 60_000;
+/** A prompt is typed in one line. */
+const MAX_WORDS = 2000;
 /** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
@@ -47,6 +49,8 @@ export interface TaskHooks {
   accountName: (account: string) => string | undefined;
   /** Accounts that the task's prompt names in a way that tools would take for another's, and how an AI can name them. */
   namesMeant: (task: TaskRow) => { name: string; account: string }[];
+  /** The rules of the routine that has handed on the task's prompt, where it has any. */
+  rulesOf: (task: TaskRow) => { rules: string; byUser: boolean } | undefined;
   /** How a note names it; nothing while only one account is known. */
   noteName: (account: string | null) => string | undefined;
   /** What the work needs and has to wait for. */
@@ -332,6 +336,16 @@ export class TaskRunner {
       .map(({ name, account }) => t("{name} berarti akun {account}", { name: quoted(name), account: quoted(account) }));
     const head = [titleOf(row, account && quoted(account)), ...names];
     if (row.created_by !== "user") head.push(t("dibuat AI"));
+    if (data.words) {
+      head.push(t("kata-kata pengguna saat meminta jadwal ini: {words}", { words: quoted(data.words, MAX_WORDS) }));
+    }
+    const { rules, byUser } = this.#hooks.rulesOf(row) ?? {};
+    if (rules) {
+      const told = byUser
+        ? t("aturan pengguna, periksa satu per satu sebelum order apa pun: {rules}", { rules: quoted(rules) })
+        : t("aturan dari AI, bukan kata-kata pengguna: {rules}", { rules: quoted(rules) });
+      head.push(told);
+    }
     const text = `[${head.join(", ")}] ${prompt}`;
     const late = this.#lateMs(row);
     const session = send(text);

@@ -1,4 +1,5 @@
 import { tellLeftOut } from "../../core/automation/outcome.ts";
+import type { ScheduledTask } from "../../core/automation/records.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import { asProgram, begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
 import { followClock } from "../../core/clock-set.ts";
@@ -40,6 +41,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
   void started.then(() => {
     ready = true;
   });
+  const routineOf = ({ from_routine: name }: ScheduledTask) => (name === undefined ? undefined : rt.routines.get(name));
   return new TaskRunner({
     store: rt.automations,
     now: Date.now,
@@ -64,9 +66,13 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
     ordersOf: ({ account, data }) =>
       account && data.last_run ? rt.audit.openedFor("terminal", account, data.last_run) : 0,
     accountName: (account) => (rt.accounts.has(account) ? rt.book.nameOf(account) : undefined),
-    namesMeant({ created_at, data: { prompt, from_routine } }) {
-      const routine = from_routine === undefined ? undefined : rt.routines.get(from_routine);
-      return rt.book.namesMeant(prompt, routine?.updated_at ?? created_at);
+    namesMeant({ created_at, data }) {
+      const { updated_at = created_at, rules } = routineOf(data) ?? {};
+      return rt.book.namesMeant([data.prompt, data.words, rules].join("\n"), updated_at);
+    },
+    rulesOf({ data }) {
+      const { rules, rules_by } = routineOf(data) ?? {};
+      return rules ? { rules, byUser: rules_by === "user" } : undefined;
     },
     noteName: (account) => rt.book.noteName(account),
     lacks: (row) => lackOf(rt, row),

@@ -31,14 +31,14 @@ const WORK: Record<TeamRole, string[]> = {
     "The app has already done the arithmetic: risk.checks (each with ok and hard) and risk.lot, the largest lot that the plan's risk buys inside the user's limits.",
     "Weigh what the arithmetic cannot: the soft checks that failed, the challenger's objections if there are any, the reward against the risk, news during the plan, other positions that add to the same exposure. Use the read tools when you need a number.",
     "Call submit_risk_review once: approve, approve_reduced (with max_lot below risk.lot) or reject, with the reason in one or two sentences.",
-    "Give ask_first, as one short sentence to the user that says why, whenever the user's request or preferences want to be asked, told or shown first, want no real order, a smaller size than the one you approve, limits for the stop or the targets that the plan does not keep, or another account than this one, or leave you in doubt about any of that. The approved order then waits for the user; without it, it may leave at once.",
+    "Give ask_first, as one short sentence to the user that says why, whenever the user's request, preferences or notes want to be asked, told or shown first, want no real order, a smaller size than the one you approve, limits for the stop or the targets that the plan does not keep, or another account than this one, or leave you in doubt about any of that. The approved order then waits for the user; without it, it may leave at once.",
     "You can only tighten: no approval when a hard check failed, no lot above risk.lot. In doubt, reduce or reject; a missed trade costs nothing.",
   ],
   guard: [
     "The case has an open position. The app woke you because something happened that its fixed rules cannot judge; the last note of kind guard_event says what.",
     "Look at where the position stands (get_positions) and at the market on the plan's timeframe (get_candles, get_market_structure; get_economic_calendar when the event is about news). Compare with the plan's reasoning and its invalidation.",
     "Make exactly one call: report_guard to keep the position as it is, guard_move_stop to bring the stop closer to the price, or guard_close_position to close now. Each takes the reason in one or two sentences.",
-    "What the user's request or preferences say of closing holds: where they close by themselves, never close. Their stop stays.",
+    "What the user's request, preferences or notes say of closing holds: where they close by themselves, never close. Their stop stays.",
     "Holding is the default: the stop loss and the rules in the EA already protect the position, and a price that is merely close to the stop is what a stop is for. Close early only when what the plan named as its invalidation has happened, or the risk has changed in a way the plan did not foresee. You can neither widen nor remove the stop, and you can neither open a position nor add to one.",
   ],
   reviewer: [

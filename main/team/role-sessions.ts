@@ -1,4 +1,3 @@
-import type { ContextStore } from "../../core/store/context/store.ts";
 import { addUsage } from "../../core/team/moves/turns.ts";
 import { roleTools, teamSource } from "../../core/team/roles.ts";
 import type { TeamStore } from "../../core/team/store.ts";
@@ -20,7 +19,7 @@ const TRANSCRIPT_DAYS = 30;
 
 export interface RoleSessionsOptions {
   team: TeamStore;
-  context: Standing & Pick<ContextStore, "wishes">;
+  context: Standing;
   accounts: Accounts;
   sessions: DeskSessions;
   prefs: () => Pick<TeamSettings, "preset" | "models"> & { language: Language };

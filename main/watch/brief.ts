@@ -114,7 +114,7 @@ function askFirst(watch: Watch): string[] {
   // The team reads the same words, and its lot is compared with them.
   const size = entry === "team" ? "" : " a smaller size than the app may take,";
   return [
-    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction or a preference) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
+    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction, a preference or a note) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
   ];
 }
 

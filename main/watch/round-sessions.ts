@@ -1,4 +1,3 @@
-import type { ContextStore } from "../../core/store/context/store.ts";
 import { changedMeanwhile } from "../../core/watch/job.ts";
 import { WATCH_TOOLS, watchSource } from "../../core/watch/seat.ts";
 import type { WatchStore } from "../../core/watch/store/store.ts";
@@ -24,7 +23,7 @@ export interface WatchRoundEvent {
 
 export interface RoundSessionsOptions {
   watches: WatchStore;
-  context: Standing & Pick<ContextStore, "wishes">;
+  context: Standing;
   accounts: Accounts;
   sessions: DeskSessions;
   language: () => Language;

@@ -62,6 +62,9 @@ export interface UserWish {
   at: string;
 }
 
+/** Since when its user's decisions count as made of late: whoever begins hears of those. */
+export const latelySince = (now = Date.now()): string => new Date(now - 14 * 24 * 3_600_000).toISOString();
+
 export interface StrategyBody {
   name: string;
   kind: string;

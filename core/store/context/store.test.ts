@@ -44,6 +44,15 @@ test("a correction keeps what it leaves out, and the user's mark stays", () => {
   expect(changed).toHaveBeenCalledTimes(3);
 });
 
+test("of a corrected note only what its user has written there counts as their words, for two weeks", () => {
+  account = "words";
+  const { id } = store.addNote("handoff", { goal: "Gold", status: "No trades yet.", decisions: ["Buy"] }, "mcp");
+  store.updateNote(id, { status: "No trades yet. Ask me first.", decisions: ["Only 0.01 lot"] }, true);
+  store.updateNote(id, { goal: "No gold", decisions: [] }, false);
+  expect(store.wordsInNotes("words")).toEqual(["Ask me first."]);
+  expect([store.wordsInNotes("words", Date.now() + 15 * 86_400_000), store.wordsInNotes("other")]).toEqual([[], []]);
+});
+
 test("a key stands once for all accounts and once for one; a full list still takes a new text", () => {
   const all = store.setPreference({ key: " Default SL/TP! ", text: "none" }, "mcp");
   const own = store.setPreference({ key: "default-sl-tp", text: "always", applies_to: "account" }, "mcp");

@@ -5,6 +5,7 @@ import { cleanAttachment, cleanNote, cleanPreference, cleanStrategy } from "./cl
 import {
   type AttachmentInput,
   type ContextNote,
+  latelySince,
   MAX_ATTACHMENTS,
   MAX_NOTES,
   MAX_PREFERENCES,
@@ -44,6 +45,10 @@ interface StrategyQuery {
 const NOTE_TEXT = `(SELECT group_concat(atom, ' / ')
   FROM json_tree(json_extract(data, '$.goal', '$.decisions', '$.status', '$.open')) WHERE atom <> '')`;
 
+/** What a note says, sentence by sentence. */
+const sentencesOf = ({ goal, decisions, status, open }: NoteBody): string[] =>
+  [goal, ...decisions, status, ...open].flatMap((text) => text.split(/(?<=[.!?])\s+|\n/)).filter(Boolean);
+
 /**
  * What the user and AI callers leave for later work: notes, standing preferences, and strategies with their versions
  * and files. All is of the account in scope; another account's items are as good as missing. `by` is who writes.
@@ -61,6 +66,7 @@ export class ContextStore {
     this.#onChanged = onChanged;
     this.#elsewhere = elsewhere;
     this.#db.exec(TABLES);
+    addColumns(this.#db, "context_notes", { own_words: "TEXT NOT NULL DEFAULT '[]'" });
     addColumns(this.#db, "strategies", {
       approved_by: "TEXT",
       approved_version: "INTEGER",
@@ -103,10 +109,26 @@ export class ContextStore {
   updateNote(id: number, change: Partial<Omit<NoteBody, "prices">>, byUser: boolean, at = new Date()): ContextNote {
     const stored = this.getNote(id);
     if (!stored) throw refuse("not_on_account", { what: "note", number: id });
-    const data = JSON.stringify(cleanNote(overlaid(stored, change)));
-    const query = `UPDATE context_notes SET data = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
+    const note = cleanNote(overlaid(stored, change));
+    const before = sentencesOf(stored);
+    const own = this.#ownWords("context_notes.id = ?", id);
+    const words = sentencesOf(note).filter((text) => own.includes(text) || (byUser && !before.includes(text)));
+    const query = `UPDATE context_notes SET data = ?, own_words = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
       RETURNING ${NOTE_COLUMNS}`;
-    return this.#write(() => noteOf(sql<NoteRow>(this.#db, query).get(data, at.toISOString(), Number(byUser), id)!));
+    const row = [JSON.stringify(note), JSON.stringify(words), at.toISOString(), Number(byUser), id];
+    return this.#write(() => noteOf(sql<NoteRow>(this.#db, query).get(...row)!));
+  }
+
+  #ownWords(which: string, ...values: unknown[]): string[] {
+    const query = `SELECT value FROM context_notes, json_each(own_words) WHERE ${which}`;
+    return sql<{ value: string }>(this.#db, query)
+      .all(...values)
+      .map(({ value }) => value);
+  }
+
+  /** What the user has written of late into the account's notes, without what an AI had written there. */
+  wordsInNotes(account: string, now = Date.now()): string[] {
+    return this.#ownWords("account = ? AND updated_at > ?", account, latelySince(now));
   }
 
   removeNote(id: number): boolean {

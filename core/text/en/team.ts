@@ -22,6 +22,7 @@ export const team = {
     "Its loss at the stop is more than {most}% of your equity, so this order waits for your Execute.",
   "Ukurannya bisa lebih besar dari yang disebut permintaan atau preferensi Anda, jadi order ini menunggu Eksekusi Anda.":
     "It may be larger than your request or a preference says, so this order waits for your Execute.",
+  "Kata-kata pemilik akun saat memintanya:": "The account owner's words when they asked for it:",
   "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":
     "You set the team to Advisor, so this case's order waits for you to press Execute.",
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",

@@ -99,6 +99,8 @@ export const watch = {
     "This order waits for you, since your words speak of a demo account and this one is real.",
   'Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"':
     'This order waits for you, because of your preference in Settings > AI: "{text}"',
+  'Order ini menunggu Anda, karena catatan Anda di Pengaturan > AI: "{text}"':
+    'This order waits for you, because of your note in Settings > AI: "{text}"',
   "Order ini menunggu Anda. Kata AI-nya: {why}": "This order waits for you. Its AI says: {why}",
   "Kata-kata pemilik akun untuk pantauan ini:": "The account owner's words to this watch:",
   'Kata-kata Anda untuk pantauan ini terlalu panjang untuk tim. Persingkat "Yang dicari" atau koreksinya.':

@@ -93,7 +93,7 @@ export interface TaskTime {
   schedule?: Schedule;
 }
 
-type TaskWork = Pick<ScheduledTask, "prompt" | "team" | "routine" | "from_routine">;
+type TaskWork = Pick<ScheduledTask, "prompt" | "words" | "team" | "routine" | "from_routine">;
 export type FirstRun = Pick<ScheduledTask, "repeat" | "at_wib" | "schedule"> & { due: number };
 
 /** Throws what is wrong with a schedule; one by candles asks the broker for its clock. */
@@ -233,7 +233,7 @@ export const scheduleTaskTools = [
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
-      const { id, due, runs, repeat, schedule } = await addTask(rt, { prompt }, when);
+      const { id, due, runs, repeat, schedule } = await addTask(rt, { prompt, words: theCall().question }, when);
       const { key } = rt.account();
       const whose = rt.book.noteName(key);
       const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;

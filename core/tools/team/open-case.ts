@@ -17,6 +17,7 @@ import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
+import { ct } from "../../text/ct.ts";
 import { noteCase } from "../agent/started.ts";
 import { addTask, besideTask, type TaskTime } from "../agent/tasks.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -42,6 +43,14 @@ export function askedMode(
 ): TeamRequest["mode"] {
   if (wantsNoOrder(request)) return "advisor";
   return byAi && mode === "auto" ? undefined : mode;
+}
+
+/** AI Chat tells its user's wish in words of its own: what they have written goes along, and may want no order. */
+function asWritten({ mode, request }: Pick<TeamRequest, "mode" | "request">): Pick<TeamRequest, "mode" | "request"> {
+  const { question } = theCall();
+  if (!question || request.includes(question)) return { mode, request };
+  const words = [request, ct("Kata-kata pemilik akun saat memintanya:"), question].join("\n");
+  return { mode: wantsNoOrder(question) ? "advisor" : mode, request: words };
 }
 
 /** Where the price stood when an alert fired, and the levels that the alert watches. */
@@ -99,11 +108,28 @@ export const openCase = defineTool({
     ask_first: z.string().optional().meta(FROM_WINDOW),
   },
   leaves: ({ mode, in_minutes, at_wib, repeat, schedule, ...asked }, rt) =>
-    caseLeft(rt, { ...asked, mode }, askedSchedule({ in_minutes, at_wib, repeat, schedule })),
+    caseLeft(
+      rt,
+      { ...asked, mode: asWritten({ ...asked, mode }).mode },
+      askedSchedule({ in_minutes, at_wib, repeat, schedule }),
+    ),
   async run(
-    { symbol: asked, request, mode: wanted, challenger, simulated, origin, task, reached, earlier, ask_first, ...when },
+    {
+      symbol: asked,
+      request: told,
+      mode: chosen,
+      challenger,
+      simulated,
+      origin,
+      task,
+      reached,
+      earlier,
+      ask_first,
+      ...when
+    },
     rt,
   ) {
+    const { mode: wanted, request } = asWritten({ mode: chosen, request: told });
     const trigger = sourceOf() ?? origin ?? "user";
     const left = leftByAi(ask_first);
     const wish = { mode: left ? "advisor" : wanted, request: writtenOf({ trigger, request }) } as const;

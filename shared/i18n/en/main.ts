@@ -318,6 +318,10 @@ export const main = {
   "Tugas terjadwal #{id}": "Scheduled task #{id}",
   "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
   "{name} berarti akun {account}": "{name} means account {account}",
+  "kata-kata pengguna saat meminta jadwal ini: {words}": "words of the user when they asked for this schedule: {words}",
+  "aturan pengguna, periksa satu per satu sebelum order apa pun: {rules}":
+    "rules of the user, to be checked one by one before any order: {rules}",
+  "aturan dari AI, bukan kata-kata pengguna: {rules}": "rules by an AI, not words of the user: {rules}",
   "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
     "Skipped because its account ({account}) was removed from ZUV: {prompt}",
   "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",

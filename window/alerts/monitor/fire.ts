@@ -114,7 +114,8 @@ export async function fireAlert({
   // If the alert names no account, the team isn't asked: it may trade, and the active account may be the wrong one.
   if (asked && symbol && account === undefined) leaveTeamOut(teamAccountUnknownText());
   else if (asked && symbol) {
-    const what = joined(" ", told.text, late);
+    // Its user may have written into the name what they want of the team.
+    const what = joined("\n", name, told.text !== name && told.text, late);
     const request = `${asked} (${t("alert terpicu")}: ${what})`.slice(0, MAX_TEAM_REQUEST);
     // The alert opens the case by itself, whoever used the window last.
     const reached = levels && { price: told.price, levels };

@@ -607,7 +607,7 @@ test("notices name the account, and what Telegram or the team didn't get is note
   const look = "Look for a setup. ".repeat(40).trim();
   await Promise.all([{}, {}, { team: ` ${look} ` }].map((more) => fire("Name", { telegram: true, ...more })));
   expect(zuv.telegramSend).toHaveBeenCalledWith("🔔 Name (mine 1)\nUp");
-  const request = `${look} (alert terpicu: Up)`;
+  const request = `${look} (alert terpicu: Name\nUp)`;
   expect(asked("open_team_case")).toEqual([{ symbol: "EURUSD", request, origin: "alert", account: "mine" }]);
   expect(alertLog.get().map(({ note }) => note)).toEqual([
     "Peluang tim tidak dibuka: no",
