@@ -6,7 +6,7 @@ import type { AimedOrder } from "./words-for.ts";
 const GOLD_BUY: AimedOrder = { symbol: "XAUUSD", side: "BUY" };
 
 function whyHeld(preference: string, order = GOLD_BUY) {
-  const opts = { wishes: () => ({ preferences: ["Answer briefly.", preference], mayBeReal: false }) };
+  const opts = { wishes: () => ({ preferences: ["Answer briefly.", preference], notes: [], mayBeReal: false }) };
   return whyLeft({ opts } as unknown as TradeGuard, [], order);
 }
 
