@@ -9,7 +9,7 @@ import { callTool, joinEndpoint, keyOf } from "../mcp-client.ts";
 import { unixTest } from "../platform.ts";
 import { freshData } from "./data.ts";
 import { openConnected, openProgram, openTerminal } from "./opened.ts";
-import { joinAi } from "./road.ts";
+import { isInSight, joinAi, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 declare global {
@@ -17,20 +17,33 @@ declare global {
 }
 
 test("an AI client from outside prepares an order for the user, who can put back the rest of its work", async () => {
-  const { dataDir, page } = await openConnected({ onboardingDone: true });
-  await page.evaluate(() => {
+  const { dataDir, page, terminal } = await openConnected({ onboardingDone: true });
+  terminal.setPrice("XAUUSD", 2350, 20);
+  for (const side of ["BUY", "SELL"] as const) terminal.open({ symbol: "XAUUSD", side, volume: 0.01 });
+  await page.evaluate(async () => {
+    const limits = await zuv.riskGet();
+    if (limits.ok && limits.data) await zuv.riskSave({ ...limits.data, max_daily_loss_usd: 10 });
     globalThis.offered = [];
     zuv.onSlip((offer) => offered.push(offer));
   });
 
   const ai = await joinAi(dataDir);
-  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 2300 };
   const preview = JSON.parse((await callTool(ai, "preview_order", order)).text);
   const [offer] = await until("the slip", async () => {
     const offers = await page.evaluate(() => offered);
     return offers.length > 0 ? offers : undefined;
   });
   expect(offer).toMatchObject({ tool: "preview_order", preview, name: "stranger" });
+
+  // On a low screen too, what it can cost and all that speaks against it are read without scrolling.
+  await page.setViewportSize({ width: 1024, height: 640 });
+  const warnings = slipOf(page).locator("ul.slip-caution > li");
+  await warnings.last().waitFor();
+  expect(await warnings.count()).toBeGreaterThan(2);
+  for (const text of [slipOf(page).getByText("Rugi jika kena SL"), warnings.last()]) {
+    expect(await isInSight(text)).toBe(true);
+  }
 
   // Its words about the slip are told as an AI's, and hide nothing of it.
   await page.setViewportSize({ width: 1280, height: 800 });

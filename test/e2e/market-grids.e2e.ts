@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
 import { until } from "../harness.ts";
 import { openConnected } from "./opened.ts";
-import { sendSlip, slipOf } from "./road.ts";
+import { isInSight, sendSlip, slipOf } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -99,13 +99,7 @@ test("LIVE: a grid whose slip was put away while it is sent is stopped in its pa
   await page.setViewportSize({ width: 1000, height: 640 });
   await button(card, "Review 5 orders").press("Enter");
   await slipOf(page).getByText("You hold SELL").waitFor();
-  const isSeen = await slipOf(page)
-    .getByText("Loss if every SL is hit")
-    .evaluate((term) => {
-      const { x, y, height } = term.getBoundingClientRect();
-      return term.ownerDocument.elementFromPoint(x, y + height - 1) === term;
-    });
-  expect(isSeen).toBe(true);
+  expect(await isInSight(slipOf(page).getByText("Loss if every SL is hit"))).toBe(true);
   await page.setViewportSize(size);
   await sendSlip(page);
   await slipOf(page).getByText("You can close this slip with Esc").waitFor();

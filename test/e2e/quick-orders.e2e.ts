@@ -19,6 +19,19 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   const unsure = page.locator(".unsure-note");
   await page.evaluate('location.hash = "/pasar"');
 
+  // However many rows the toolbar takes, Buy keeps its place in the corner: nothing else's click comes to it.
+  const corner = () =>
+    button("Buy, Beast").evaluate((buy) => {
+      const { right, top } = buy.getBoundingClientRect();
+      return [buy.ownerDocument.documentElement.clientWidth - right, top];
+    });
+  await button("Buy, Beast").waitFor();
+  const place = await corner();
+  for (const width of [1000, 600, 1280]) {
+    await page.setViewportSize({ width, height: 800 });
+    await expect.poll(corner).toEqual(place);
+  }
+
   // A new user's first click only asks.
   await button("Buy, Beast").dblclick();
   const question = page.getByRole("alertdialog");

@@ -36,6 +36,13 @@ export const prepare = (ai: Client, order: object = ORDER) => ask<TradePreview>(
 
 export const slipOf = (page: Page): Locator => page.locator(".slip");
 
+/** Whether it can be read as it stands: neither scrolled away nor covered. */
+export const isInSight = (text: Locator): Promise<boolean> =>
+  text.evaluate((element) => {
+    const { x, y, height } = element.getBoundingClientRect();
+    return element.ownerDocument.elementFromPoint(x, y + height - 1) === element;
+  });
+
 /** By its key: a click counts only once the button has stood still under the pointer, which takes a busy machine long. */
 export const sendSlip = (page: Page): Promise<void> =>
   slipOf(page).locator(".slip-send:not(:disabled, [aria-disabled])").press("Enter");

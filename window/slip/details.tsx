@@ -1,7 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { useTradingBlock } from "../account/terminal-block.tsx";
 import { formatNumber } from "../base/format.ts";
-import { bulkFigures, orderFigures, type SlipUnits } from "./figures.ts";
+import { bulkFigures, gridFigures, orderFigures, type SlipUnits } from "./figures.ts";
 import { SlipGridRest } from "./grid-rest.tsx";
 import { SlipGridTable } from "./grid-table.tsx";
 import { levelChangeText } from "./levels.ts";
@@ -28,7 +28,7 @@ interface SlipDetailsProps {
   onPrice(price: number): void;
 }
 
-/** The figures of a preview, and what speaks against it. */
+/** What a preview comes to, then what speaks against it. The rest of its figures may have to be scrolled to. */
 export function SlipDetails({
   preview,
   units,
@@ -47,13 +47,11 @@ export function SlipDetails({
     what: { price: t("Harga order"), sl: "Stop loss", tp: "Take profit" }[name],
     change: levelChangeText({ from, to }, units.digits),
   });
+  const figuresOf = legs ? gridFigures : grid_action || bulk_action ? bulkFigures : orderFigures;
+  const figures = figuresOf(preview, units);
   return (
     <>
-      {legs ? (
-        <SlipGridTable preview={{ ...preview, legs }} units={units} />
-      ) : (
-        <SlipRows rows={grid_action || bulk_action ? bulkFigures(preview, units) : orderFigures(preview, units)} />
-      )}
+      <SlipRows rows={figures.filter((row) => !row.below)} />
       <div className="slip-cautions">
         {block && (
           <p className="slip-caution" role="status">
@@ -109,6 +107,8 @@ export function SlipDetails({
           </ul>
         )}
       </div>
+      <SlipRows rows={figures.filter((row) => row.below)} />
+      {legs && <SlipGridTable {...{ legs, units }} />}
     </>
   );
 }

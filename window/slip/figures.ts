@@ -23,6 +23,8 @@ export interface SlipFigure {
   term: string;
   value: string;
   tone?: "up" | "down";
+  /** It can wait: what speaks against the order is read before it. */
+  below?: true;
 }
 
 export interface SlipUnits {
@@ -35,6 +37,8 @@ export interface SlipUnits {
 
 /** Some brokers lend without a limit and give this as a number. */
 export const isUnlimitedLeverage = (leverage = 0): boolean => leverage >= 100_000;
+
+const below = (rows: readonly SlipFigure[]): SlipFigure[] => rows.map((row) => ({ ...row, below: true }));
 
 const isNumber = (value: unknown): value is number => typeof value === "number";
 export const withCurrency = (amount: string, currency: string) => `${amount} ${currency}`.trimEnd();
@@ -78,7 +82,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   if (opened_at !== undefined) price(t("Harga sekarang"), preview.price_now);
   if (isNumber(preview.positions)) rows.push({ term: t("Posisi"), value: String(preview.positions) });
   if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
-  if (preview.tickets) rows.push(...closedFigures(preview.tickets, preview, units));
+  if (preview.tickets) rows.push(...below(closedFigures(preview.tickets, preview, units)));
   if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
   price(t("Harga trigger"), preview.trigger_price);
   price(t("Harga masuk"), entry_price);
@@ -93,8 +97,9 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   ifReached(t("Hasil jika kena TP"), preview.result_at_tp);
   ifReached(t("Rugi jika kena SL"), isNumber(loss_if_sl) ? -Math.abs(loss_if_sl) : undefined);
   ifReached(t("Untung jika kena TP"), preview.profit_if_tp);
-  if (isNumber(preview.spread_cost)) rows.push(amount(t("Biaya spread"), preview.spread_cost, units));
-  rows.push(...commissionFigure(preview, units));
+  const rest: SlipFigure[] = [];
+  if (isNumber(preview.spread_cost)) rest.push(amount(t("Biaya spread"), preview.spread_cost, units));
+  rest.push(...commissionFigure(preview, units));
   if (isNumber(preview.value_per_1_price_move)) {
     const pip = pipOf(preview.about.symbol, digits);
     const value = preview.value_per_1_price_move * (pip ?? 1);
@@ -103,18 +108,18 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
     const term = pip
       ? t("Nilai per pip ({pip})", { pip: formatNumber(pip, digits - 1) })
       : t("Nilai per 1,00 gerak harga");
-    rows.push({ term, value: withCurrency(money, currency) });
+    rest.push({ term, value: withCurrency(money, currency) });
   }
   // Of a change the broker tells what the whole account uses.
   const margin = typeof broker_check === "object" ? broker_check?.margin : undefined;
   if (isNumber(margin) && entry_price !== undefined) {
     const free = margin === 0 && unlimitedLeverage;
     const value = free ? t("0 (leverage tak terbatas)") : withCurrency(formatAmount(margin), currency);
-    rows.push({ term: t("Margin dipakai"), value });
+    rest.push({ term: t("Margin dipakai"), value });
   }
-  rows.push(...removal(preview));
-  if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
-  return rows;
+  rest.push(...removal(preview));
+  if (preview.entries_after) rest.push(entriesAfter(preview.entries_after));
+  return [...rows, ...below(rest)];
 }
 
 /** What a change has done, once it is through. */
@@ -180,12 +185,13 @@ export function gridFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
     const row = result(t("Target total"), target, units);
     rows.push(isNumber(usd) ? { ...row, value: `${row.value} ${dollarsText(usd)}` } : row);
   } else if (isNumber(profit_if_all_tp)) rows.push(result(t("Untung bila semua kena TP"), profit_if_all_tp, units));
-  rows.push(...commissionFigure(preview, units));
-  if (isNumber(margin)) rows.push(amount(t("Perkiraan margin"), margin, units));
-  rows.push(...removal(preview));
-  if (preview.entries_after) rows.push(entriesAfter(preview.entries_after));
-  if (preview.comment) rows.push({ term: t("Komentar di MT5"), value: preview.comment });
-  return rows;
+  const rest: SlipFigure[] = [];
+  rest.push(...commissionFigure(preview, units));
+  if (isNumber(margin)) rest.push(amount(t("Perkiraan margin"), margin, units));
+  rest.push(...removal(preview));
+  if (preview.entries_after) rest.push(entriesAfter(preview.entries_after));
+  if (preview.comment) rest.push({ term: t("Komentar di MT5"), value: preview.comment });
+  return [...rows, ...below(rest)];
 }
 
 const MOST_TICKETS = 20;
@@ -266,7 +272,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
       const entry = preview.entries?.find((one) => one.ticket === ticket);
       return entry ? entryText(entry) : `#${ticket}`;
     });
-    rows.push({ term: "Ticket", value: listText(names) });
+    rows.push({ term: "Ticket", value: listText(names), below: true });
   }
   level("Stop loss", preview.new_sl);
   level("Take profit", preview.new_tp);

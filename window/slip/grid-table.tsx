@@ -2,17 +2,16 @@ import { t } from "../../shared/i18n/t.ts";
 import { formatNumber, formatPrice, lotText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import { NumberHeads } from "../base/widgets/number-heads.tsx";
-import { gridFigures, type SlipUnits } from "./figures.ts";
-import type { SlipLeg, SlipPreview } from "./preview.ts";
-import { SlipRows } from "./rows.tsx";
+import type { SlipUnits } from "./figures.ts";
+import type { SlipLeg } from "./preview.ts";
 
 interface SlipGridTableProps {
-  preview: SlipPreview & { legs: SlipLeg[] };
+  legs: readonly SlipLeg[];
   units: SlipUnits;
 }
 
-/** Every order of a grid, and what they come to together. */
-export function SlipGridTable({ preview, units }: SlipGridTableProps) {
+/** Every order of a grid. */
+export function SlipGridTable({ legs, units }: SlipGridTableProps) {
   return (
     <>
       <div className="slip-grid">
@@ -25,7 +24,7 @@ export function SlipGridTable({ preview, units }: SlipGridTableProps) {
             </tr>
           </thead>
           <tbody>
-            {preview.legs.map(({ n, type, price, volume, sl, tp }) => (
+            {legs.map(({ n, type, price, volume, sl, tp }) => (
               <tr key={n}>
                 <td className="muted">{n}</td>
                 <td>{typeName(type)}</td>
@@ -38,7 +37,6 @@ export function SlipGridTable({ preview, units }: SlipGridTableProps) {
           </tbody>
         </table>
       </div>
-      <SlipRows rows={gridFigures(preview, units)} />
       <p className="muted">
         {t(
           "Order dikirim satu per satu. Kalau satu ditolak broker, sisanya tetap dikirim dan hasilnya ditulis per baris.",

@@ -59,11 +59,6 @@ export function Toolbar({ RoutineMenu }: { RoutineMenu: ComponentType }) {
         <DrawStructure />
         <RoutineMenu />
       </div>
-      <div className="mk-tools" data-tools="trade">
-        <QuickOrderGroup />
-        <GridButton />
-        <TradeModeMenu />
-      </div>
       <div className="mk-tools" data-tools="edit">
         <AlertButton />
         <ChartSettingsButton />
@@ -76,6 +71,11 @@ export function Toolbar({ RoutineMenu }: { RoutineMenu: ComponentType }) {
         <ChartOnlyToggle />
         <TerminalToggle />
         <PanelToggle />
+      </div>
+      <div className="mk-tools" data-tools="trade">
+        <QuickOrderGroup />
+        <GridButton />
+        <TradeModeMenu />
       </div>
     </div>
   );
