@@ -273,6 +273,17 @@ test.each([
   expect("next" in (await saved)).toBe(created_by !== "user");
 });
 
+test("an AI that replaces another's preference reads what that one had written", async () => {
+  const set = (ai: string, text: string) =>
+    begin(callerNamed("mcp", ai), () => core.call("set_preference", { key: "friday", text }));
+  expect(await set("Iris", "Nothing on Fridays")).not.toHaveProperty("replaced");
+  expect(await set("Otto", "Small on Fridays")).toMatchObject({
+    created_by: "mcp:Otto",
+    replaced: { text: "Nothing on Fridays", created_by: "mcp:Iris" },
+  });
+  expect(await set("Otto", "Small on Fridays")).not.toHaveProperty("replaced");
+});
+
 test("an approval of a version that was replaced meanwhile approves nothing", async () => {
   const grid = { ...GOLD, name: "Grid", side: "BUY" };
   const { id } = await core.call("save_strategy", grid);

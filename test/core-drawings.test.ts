@@ -73,13 +73,14 @@ test("deleting together spares the user's drawings, locked ones, and those of ot
   expect(await core.call("delete_chart_drawings", GOLD)).toMatchObject({ removed_ids: [2, 5], kept_locked: 1 });
 });
 
-test("deleting those of all outside AIs tells whose they were", async () => {
+test("an outside AI's own drawings are no other's, and deleting those of all tells whose they were", async () => {
   const iris = <T>(work: () => T) => begin(callerNamed("mcp", "Iris"), work);
-  await iris(() => core.call("save_chart_drawing", LINE));
-  await begin(callerNamed("mcp", "Otto"), () => core.call("save_chart_drawing", LINE));
-  expect(await iris(() => core.call("delete_chart_drawings", GOLD))).toMatchObject({
+  for (const name of ["Iris", "Otto", "Uma"])
+    await begin(callerNamed("mcp", name), () => core.call("save_chart_drawing", LINE));
+  expect(await iris(() => core.call("delete_chart_drawings", GOLD))).toMatchObject({ removed: 1, made_by: ["Iris"] });
+  expect(await iris(() => core.call("delete_chart_drawings", { ...GOLD, source: "ai" }))).toMatchObject({
     removed: 2,
-    made_by: ["Iris", "Otto"],
+    made_by: ["Otto", "Uma"],
   });
 });
 

@@ -191,16 +191,20 @@ test("what its user has paused runs again by their yes alone, however free AIs a
   expect(asked).toHaveLength(2);
 });
 
-test("a schedule that its user has made or moved is theirs whatever an AI changes, and tells which AI did", async () => {
+test("a schedule that its user has made or moved is theirs whatever an AI changes, and each tells which AI did", async () => {
   const at_nine = { at_wib: "09:00", repeat: "daily" };
   const schedule = { kind: "repeat", days: [1], times: ["10:00"] };
   const { task_id: opened } = await core.call("open_team_case", { ...GOLD, ...at_nine, request: "buy" });
   const { id: users } = await core.call("schedule_task", { ...at_nine, prompt: "Look at gold" });
   const { id: own } = await byAi("schedule_task", { ...at_nine, prompt: "Look at silver" });
-  for (const id of [opened, users]) await byAi("update_task", { id, schedule });
+  const { id: another } = await begin(callerNamed("terminal"), () =>
+    core.call("schedule_task", { ...at_nine, prompt: "Look at the euro" }),
+  );
+  for (const id of [opened, users, own, another]) await byAi("update_task", { id, schedule });
   await core.call("update_task", { id: own, schedule });
   const { scheduled_tasks } = await core.call("list_automations");
   expect(scheduled_tasks.map((task: { changed_by?: object }) => task.changed_by)).toEqual([
+    { created_by: "mcp" },
     undefined,
     { created_by: "mcp" },
     { created_by: "mcp" },

@@ -289,6 +289,10 @@ export const clientName = ({ by }: Call = theCall()): string | undefined => (by.
 export const lastingName = (by: Caller = theCall().by): string | undefined =>
   by.kind !== "ai" ? undefined : by.name ? `${by.client}:${by.name}` : by.client;
 
+/** Whether this AI has written a record, by what `writer` gave it. One that names no outside AI may be any's. */
+export const isOwn = (writtenBy: string, by: Caller = theCall().by): boolean =>
+  by.kind === "ai" && (writtenBy === lastingName(by) || writtenBy === by.client);
+
 /**
  * Tells one talk with an AI from all others, also from those with another of its name: what it was told there is known in no
  * other. A client that is started anew begins another, and so does each conversation in AI Chat.
@@ -317,3 +321,6 @@ export const apart = <T>(work: () => T): T => calls.exit(work);
 
 /** The name under which a record stores its writer. */
 export const author = (): string => sourceOf() ?? "user";
+
+/** The same, but with an outside AI's name: "mcp:Claude". */
+export const writer = (): string => lastingName() ?? author();

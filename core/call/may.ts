@@ -12,7 +12,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
 import type { AnyTool, EndedWork, LeftWork } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
-import { type Call, type Caller, isAi, type SeatName, talkOf, theCall } from "./call.ts";
+import { type Call, type Caller, isAi, isOwn, type SeatName, talkOf, theCall } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
@@ -188,7 +188,7 @@ function mayCall(by: Ai, arranged: true | undefined, act: Act & { do: "call a to
   const leaving = leaves ? mayLeave(by, leaves, rules) : "yes";
   if (isRefusal(leaving)) return leaving;
   // An AI may always take back what it has set up itself. Another's it cancels as by the button in the window.
-  const cancels = ends !== undefined && ends.by !== by.client;
+  const cancels = ends !== undefined && !isOwn(ends.by, by);
   const needs = act.needs ?? (tool.permission === "none" ? [] : [tool.permission]);
   const verdict = cancels ? mayPress(by, "position", rules) : permitted(needs, rules);
   if (isRefusal(verdict)) return verdict;

@@ -1,4 +1,5 @@
 import { whyOtherTotal } from "../../shared/other-total.ts";
+import { outsideAiOf } from "../../shared/outside-ai.ts";
 import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
 import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
@@ -170,7 +171,7 @@ function journal({ review }: WeeklyReportData): Html {
     about: joined(
       ", ",
       serverMinute(at, review.server_utc_offset_hours),
-      !!created_by && created_by !== "user" && "AI",
+      !!created_by && created_by !== "user" && (outsideAiOf(created_by) ?? "AI"),
       mode === "DRY_RUN" && ct("Simulasi"),
       symbol,
       !!ticket && ct("tiket {ticket}", { ticket }),

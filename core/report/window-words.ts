@@ -31,7 +31,7 @@ const COUNTED: Record<string, Phrase> = {
   "orders left": "{n} order atau perubahan posisi darinya tidak dikembalikan",
   "conditional orders waiting": "{n} order bersyarat darinya masih menunggu: lihat Otomasi",
   "work going on": "{n} pekerjaan yang dimulainya masih berjalan dan bisa mengirim order: lihat Tim dan Terminal",
-  "changed again": "{n} perubahan tetap karena sudah diubah lagi sesudahnya",
+  "changed again": "{n} perubahan tetap karena sudah diubah lagi atau dipakai yang lain",
 };
 
 export function windowDetail({ op, detail }: UiActionRecord): string {

@@ -318,17 +318,26 @@ export class DrawingStore {
   }
 
   /**
-   * With a timeframe, only drawings that name it: one that shows on all of them belongs to none. Those whose ids are in
-   * `keep` stay.
+   * With a timeframe, only drawings that name it: one that shows on all of them belongs to none. With a client, none that
+   * names another. Those whose ids are in `keep` stay.
    */
   removeWhere(
-    filter: { symbol: string; sources: readonly DrawingSource[]; timeframe?: string; keep?: ReadonlySet<number> },
+    filter: {
+      symbol: string;
+      sources: readonly DrawingSource[];
+      client?: string;
+      timeframe?: string;
+      keep?: ReadonlySet<number>;
+    },
     account: AccountRef = this.#scope(),
   ): { removed: ChartDrawing[]; kept_locked: number; kept: ChartDrawing[] } {
     const owner = account ?? null;
-    const { symbol, sources, timeframe, keep } = filter;
+    const { symbol, sources, client, timeframe, keep } = filter;
     const matches = this.list(symbol, owner).filter(
-      (drawing) => sources.includes(drawing.source) && (!timeframe || drawing.tfs?.includes(timeframe)),
+      (drawing) =>
+        sources.includes(drawing.source) &&
+        (!client || (drawing.client ?? client) === client) &&
+        (!timeframe || drawing.tfs?.includes(timeframe)),
     );
     const unlocked = matches.filter((drawing) => !drawing.locked);
     const kept = unlocked.filter(({ id }) => keep?.has(id));

@@ -29,7 +29,7 @@ import { ALERT_KINDS } from "../broker/broker.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { resolveSymbol, shownName } from "../broker/symbol-names.ts";
 import { usdBeside } from "../broker/usd-rates.ts";
-import { author, byAi, lastingName, talkOf, theCall } from "../call/call.ts";
+import { author, byAi, lastingName, talkOf, theCall, writer } from "../call/call.ts";
 import { refuseStray } from "../risk/distances.ts";
 import { noteAlerts } from "../risk/lost-rules.ts";
 import { deleteOut, isAlike, putOutBack } from "../risk/own-alerts.ts";
@@ -289,7 +289,7 @@ async function askToSet<Op extends "create" | "check">(
   // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
   const kept = (await shownName(broker, symbol)) ?? symbol;
   const draft = { ...condition, symbol: kept, account: key, digits, ...usual, ...options };
-  return askWindow(rt, { op, draft, by: lastingName() ?? author() }, ALERT_ANSWERS[op]);
+  return askWindow(rt, { op, draft, by: writer() }, ALERT_ANSWERS[op]);
 }
 
 async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertPatch): Promise<void> {

@@ -5,7 +5,7 @@ import { oneLine } from "../../shared/one-line.ts";
 import { closedType } from "../analysis/deals.ts";
 import { sentOn } from "../automation/maybe-sent.ts";
 import { closesOfEvents } from "../broker/net-results.ts";
-import { author } from "../call/call.ts";
+import { writer } from "../call/call.ts";
 import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
@@ -138,7 +138,7 @@ export const memoryTools = [
     about: ({ note }) => ({ prompt: oneLine(note, 200) }),
     async run({ note, ticket, symbol, tags }, rt) {
       const place = await placeOfNote(rt, { symbol, ticket });
-      return rt.journal.add({ note, ticket, ...place, tags, by: author(), mode: rt.mode });
+      return rt.journal.add({ note, ticket, ...place, tags, by: writer(), mode: rt.mode });
     },
   }),
 

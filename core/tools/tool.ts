@@ -27,7 +27,7 @@ export interface LeftWork {
 
 /** Work that still waits, and that a call takes away or changes. Its user reads it before they say yes. */
 export interface EndedWork {
-  /** The source of whoever has set it up. */
+  /** Whoever has set it up, as `writer` names them. */
   by: string;
   prompt: string;
   /** What its user has decided of it, where the call would undo that: they have paused it, or put it back after an AI. */

@@ -219,7 +219,7 @@ describe("what an AI changes can be put back, and only that", () => {
 
     await asAi(() => call("save_routine", { name: "Noon", steps: steps("light") }));
     await call("save_routine", { name: "Noon", steps: steps("light"), rules: "mine" });
-    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi");
   });
 
   test("a routine's schedule goes back with it, as do its maker's rights", async () => {
@@ -275,7 +275,7 @@ describe("what an AI changes can be put back, and only that", () => {
     // Its old name would leave the schedule without a routine.
     await asAi(() => save("renamed", { renames: "by user" }));
     await change("renamed", "21:00");
-    await expect(actions.undoAi(keyOf("terminal"))).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    await expect(actions.undoAi(keyOf("terminal"))).rejects.toThrow("Semuanya sudah diubah lagi");
     expect(all()).toEqual([["renamed"], ["renamed"]]);
   });
 
@@ -321,7 +321,7 @@ describe("what an AI changes can be put back, and only that", () => {
     await asAi(() => call("cancel_automation", { id: late }));
     expect(questions).toEqual(["put_back"]);
     const again = await set("22:00");
-    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi");
     expect(waiting().sort()).toEqual([early, again]);
   });
 
@@ -335,11 +335,11 @@ describe("what an AI changes can be put back, and only that", () => {
       return (await asAi(() => call("update_alert", { id, value: 1.8 }))).id;
     };
     await call("update_alert", { id: await movedByAi(), value: 1.85 });
-    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi");
     expect(listed()).toEqual(["1.85 active"]);
 
     await call("delete_alert", { which: await movedByAi() });
-    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi sesudahnya");
+    await expect(actions.undoAi()).rejects.toThrow("Semuanya sudah diubah lagi");
     expect(listed()).toEqual([]);
 
     Object.assign(expert.alerts.get(await movedByAi())!, { state: "fired" });

@@ -1,4 +1,5 @@
 import { sum } from "../../core/analysis/sum.ts";
+import { callerNamed, isOwn } from "../../core/call/call.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { sentIn } from "./activity-outcome.ts";
 
@@ -88,12 +89,11 @@ export class AiOrders {
   }
 }
 
-/** A case doesn't tell which of two outside clients has opened it. */
 function running({ automations, team, hooks }: Runtime, { source, client }: Ai, from: number): number {
   const isLater = (row: { created_at: string }) => Date.parse(row.created_at) >= from;
   const cases = team
     .running()
-    .filter((one) => one.trigger === source && isLater(one))
+    .filter((one) => isOwn(one.trigger, callerNamed(source, client)) && isLater(one))
     .filter(({ mode, simulated, status }) => mode === "auto" && !simulated && status !== "reviewing");
   const tasks = automations
     .list("task")

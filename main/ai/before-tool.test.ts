@@ -91,7 +91,7 @@ test("a yes is for the work and its time: another time, a run at once or a stand
   await stop();
 });
 
-test("an AI that would cancel what its user has set up asks first, and names it", async () => {
+test("an AI that would cancel what its user or another AI has set up asks first, and names it", async () => {
   const asked: string[] = [];
   const core = await startCore({
     hooks: {
@@ -123,12 +123,22 @@ test("an AI that would cancel what its user has set up asks first, and names it"
   await chat("delete_watch", { name: "My NY" });
   await chat("save_watch", { name: "AI's", ...goldWatch() });
   await chat("delete_watch", { name: "AI's" });
+  const outside = (name: string, tool: string, args: object) =>
+    begin(callerNamed("mcp", name), () => core.call(tool, { ...args })) as Promise<{ id: number }>;
+  for (const prompt of ["Sell gold", "Buy gold"]) {
+    const task = await outside("Iris", "schedule_task", { prompt, in_minutes: 60 });
+    await outside(prompt === "Buy gold" ? "Otto" : "Iris", "cancel_automation", { id: task.id });
+  }
+  await outside("Iris", "save_watch", { name: "Iris NY", ...goldWatch() });
+  await outside("Otto", "delete_watch", { name: "Iris NY" });
   expect(asked).toEqual([
     'Batalkan order atau rencana yang masih menunggu: "BUY 0,01 XAUUSD bila harga di atas 4100"',
     'Batalkan order atau rencana yang masih menunggu: "XAUUSD: buy"',
     'Jeda tugas terjadwal "Close gold"',
     'Ubah pantauan "My NY"',
     'Hapus pantauan "my ny"',
+    'Batalkan order atau rencana yang masih menunggu: "Buy gold"',
+    'Hapus pantauan "Iris NY"',
   ]);
   await core.stop();
 });

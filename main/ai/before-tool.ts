@@ -1,4 +1,4 @@
-import { sourceOf, theCall } from "../../core/call/call.ts";
+import { isOwn, sourceOf, theCall } from "../../core/call/call.ts";
 import type { ToolRequest } from "../../core/runtime.ts";
 import { DATA_TOOLS } from "../../core/tools/rights.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
@@ -29,7 +29,7 @@ export const beforeTool =
     const source = uiSourceOf(sourceOf());
     if (!source) return;
     // One that has stopped sets no other to work either. What it arranged before goes on, and it may still take back its own.
-    const changes = work?.for !== undefined || (DATA_TOOLS.has(tool.name) && work?.by !== source);
+    const changes = work?.for !== undefined || (DATA_TOOLS.has(tool.name) && !(work?.by && isOwn(work.by)));
     if (changes && !theCall().arranged) checkMayChange(source);
     if (ask) await askUser(source, ask, tool.name, askedArgs(request), beside);
     await noteDataWrite(source, tool.name, account, args);

@@ -46,7 +46,7 @@ export interface UndoReport extends OrdersLeft {
   accounts: string[];
   /** The conversations of AI Chat in which all this was changed. */
   talks: number[];
-  /** What somebody else has changed again since: this stays as it is now. */
+  /** What somebody else has changed again since, or uses: this stays as it is now. */
   kept: number;
   /** The AIs that have changed it again: with the undo of theirs it is as before both. */
   heirs: string[];
@@ -371,7 +371,7 @@ export class AiUndo {
     const whose = client ? `${source} ${client}` : source;
     log(`ui: undo by the user (${whose}): ${settings.done} chart=${chart} data=${data} kept=${kept}`);
     if (!chart && data + settings.done.length + later.length + failed.length === 0) {
-      const isOvertaken = "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.";
+      const isOvertaken = "Semuanya sudah diubah lagi atau dipakai yang lain, jadi tetap seperti sekarang.";
       if (kept === 0) throw new Error(t("Tidak ada yang bisa dikembalikan."));
       const ai = [...heirs].join(", ");
       const further = ai && ` ${t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai })}.`;

@@ -150,5 +150,5 @@ const PARTS = new Map([
 export function putBackNote(parts: readonly string[]): string {
   if (parts.length === 0) return "";
   const list = parts.map((part) => PARTS.get(part) ?? `pengaturan ${part}`).join(", ");
-  return ` Sejak pesan sebelumnya, pengguna menekan "Kembalikan" untuk hasil kerja Anda (${list}): yang Anda buat di sana sudah dihapus, dan yang Anda ubah atau hapus kembali seperti semula, kecuali yang sudah diubah lagi sesudahnya. Jangan menyebutnya masih ada atau aktif: baca ulang dulu. Jangan mengerjakannya lagi kecuali diminta.`;
+  return ` Sejak pesan sebelumnya, pengguna menekan "Kembalikan" untuk hasil kerja Anda (${list}): yang Anda buat di sana sudah dihapus, dan yang Anda ubah atau hapus kembali seperti semula, kecuali yang sudah diubah lagi atau dipakai yang lain. Jangan menyebutnya masih ada atau aktif: baca ulang dulu. Jangan mengerjakannya lagi kecuali diminta.`;
 }

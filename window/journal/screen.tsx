@@ -2,6 +2,7 @@ import { useEffect, useId, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { JournalTags } from "../../shared/journal.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { outsideAiOf } from "../../shared/outside-ai.ts";
 import { failed } from "../../shared/result.ts";
 import { maskLogin } from "../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -146,7 +147,9 @@ function Note({ note, stale, onRemove }: { note: ShownNote; stale: boolean; onRe
         {isRemoved && <span className="journal-tag">{hidden ? maskLogin(note.of!) : note.of}</span>}
         {note.symbol && <b className="journal-symbol">{note.symbol}</b>}
         {note.ticket !== null && <span className="copyable">#{note.ticket}</span>}
-        {note.created_by && note.created_by !== "user" && <span className="journal-tag">{t("dibuat AI")}</span>}
+        {note.created_by && note.created_by !== "user" && (
+          <span className="journal-tag">{t("dibuat {ai}", { ai: outsideAiOf(note.created_by) ?? "AI" })}</span>
+        )}
         {note.mode === "DRY_RUN" && <span className="journal-tag">{t("Simulasi")}</span>}
         {note.tags.map((tag) => (
           <span key={tag} className="journal-tag">

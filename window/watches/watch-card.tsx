@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { WatchBoardWatch } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { outsideAiOf } from "../../shared/outside-ai.ts";
 import { entryNow } from "../../shared/watch.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { localClock, lotText } from "../base/format.ts";
@@ -84,7 +85,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
 });
 
 function byAiText(watch: WatchBoardWatch): string | undefined {
-  if (watch.created_by !== "user") return t("dibuat AI");
+  if (watch.created_by !== "user") return t("dibuat {ai}", { ai: outsideAiOf(watch.created_by) ?? "AI" });
   return writtenByAi(watch).length > 0 ? t("diubah AI") : undefined;
 }
 

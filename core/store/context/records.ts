@@ -48,6 +48,8 @@ export interface Preference extends Written {
   key: string;
   text: string;
   applies_to: "all" | "account";
+  /** Only in the answer of a save that has put another text in the place of this one. */
+  replaced?: { text: string; created_by: string };
 }
 
 /** What the user has said or decided themselves, as an AI that works on has to know it. */

@@ -61,10 +61,11 @@ test("a key stands once for all accounts and once for one; a full list still tak
     store.setPreference({ key: `k${i}`, text: "t", applies_to: "account" }, "mcp");
   expect(() => store.setPreference({ key: "more", text: "t" }, "mcp")).toThrow("already 50 preferences");
   expect(() => store.setPreference({ key: "!!", text: "t" }, "mcp")).toThrow("needs a key and its text");
-  const replaced = store.setPreference({ key: all.key, text: "new" }, "user");
-  expect(replaced).toMatchObject({ id: all.id, text: "new", created_by: "user", created_at: all.created_at });
+  const { replaced, ...now } = store.setPreference({ key: all.key, text: "new" }, "user");
+  expect(replaced).toEqual({ text: "none", created_by: "mcp" });
+  expect(now).toMatchObject({ id: all.id, text: "new", created_by: "user", created_at: all.created_at });
   account = "B";
-  expect(store.preferences()).toEqual([replaced]);
+  expect(store.preferences()).toEqual([now]);
   expect([store.removePreference(own.id), store.removePreference(" Default-SL-TP")]).toEqual([false, true]);
 });
 

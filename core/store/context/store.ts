@@ -170,17 +170,19 @@ export class ContextStore {
       at: at.toISOString(),
     };
     return this.#write(() => {
-      const present = sql<{ created_by: string }>(
+      const present = sql<{ text: string; created_by: string }>(
         this.#db,
-        "SELECT created_by FROM preferences WHERE key = @key AND account IS @account",
+        "SELECT text, created_by FROM preferences WHERE key = @key AND account IS @account",
       ).get(preference);
       if (present?.created_by === "user" && by !== "user") throw refuse("kept_by_user", { what: "preference" });
-      const replaced = sql<Preference>(
-        this.#db,
-        `UPDATE preferences SET text = @text, created_by = @by, updated_at = @at WHERE key = @key AND account IS @account
-         RETURNING ${PREFERENCE_COLUMNS}`,
-      ).get(preference);
-      if (replaced) return replaced;
+      if (present) {
+        const changed = sql<Preference>(
+          this.#db,
+          `UPDATE preferences SET text = @text, created_by = @by, updated_at = @at WHERE key = @key AND account IS @account
+           RETURNING ${PREFERENCE_COLUMNS}`,
+        ).get(preference)!;
+        return { ...changed, ...(present.text !== changed.text && { replaced: present }) };
+      }
       if (this.preferences().length >= MAX_PREFERENCES) {
         throw refuse("preferences_full", { most: MAX_PREFERENCES });
       }

@@ -79,7 +79,8 @@ const cancellerOf = ({
 function changerOf({ created_by, client, made_by, data }: AutomationOf<"task">) {
   if (made_by) return { created_by, client };
   const { timed_by = "user", timed_client } = data;
-  return created_by === "user" && timed_by !== "user" ? { created_by: timed_by, client: timed_client } : undefined;
+  const isMakers = timed_by === created_by && timed_client === client;
+  return timed_by !== "user" && !isMakers ? { created_by: timed_by, client: timed_client } : undefined;
 }
 
 /** While a task that was made with a delay is paused, no next run tells what time it was meant for. */

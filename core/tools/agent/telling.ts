@@ -1,9 +1,10 @@
 import { z } from "zod";
 import type { DrawingPoint } from "../../../shared/drawings.ts";
+import { outsideAiOf } from "../../../shared/outside-ai.ts";
 import { timeframeSeconds } from "../../../shared/timeframes.ts";
 import { requireOnScreen } from "../../accounts/on-screen.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author, clientName, theCall } from "../../call/call.ts";
+import { author, clientName, theCall, writer } from "../../call/call.ts";
 import { drawingSource } from "../chart/drawing-source.ts";
 import { secondsOf } from "../chart/server-seconds.ts";
 import { placeOfNote, refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -52,10 +53,10 @@ export const tellingTools = [
         const { version, name } = rt.context.needStrategy(strategy_id);
         references.push({ text: `strategy #${strategy_id} v${version} "${name}"`, tag: `strategy-${strategy_id}` });
       }
-      const lines = [`[AI ${author()}] ${action}`, reasoning];
+      const lines = [`[${outsideAiOf(writer()) ?? `AI ${author()}`}] ${action}`, reasoning];
       if (references.length > 0) lines.push(`(${references.map(({ text }) => text).join(", ")})`);
       const tags = ["ai", "keputusan", ...references.map(({ tag }) => tag)];
-      const note = { note: lines.join("\n"), ...place, ticket, tags, by: author(), mode: rt.mode };
+      const note = { note: lines.join("\n"), ...place, ticket, tags, by: writer(), mode: rt.mode };
       const { id, at } = rt.journal.add(note);
       return { logged: true, journal_id: id, at, tags };
     },

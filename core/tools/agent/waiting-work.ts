@@ -34,8 +34,9 @@ export const isPausedByUser = (row: AutomationRow | undefined): boolean =>
 export function waitingWork(rt: Runtime, id: number): EndedWork | undefined {
   const row = rt.automations.get(id);
   if (!isAsked(row) || !(["pending", "paused"].includes(row.status) || isOnlyAtWork(rt, row))) return undefined;
-  const { account, created_by, made_by } = row;
+  const { account, created_by, client, made_by } = row;
+  const maker = client ? `${created_by}:${client}` : created_by;
   const isUsers = made_by === "user" || (row.kind === "task" && row.data.timed_by === "user");
   const decided = row.kind === "task" && row.data.put_back ? ("put_back" as const) : undefined;
-  return { by: isUsers ? "user" : created_by, prompt: workText(row), account: account ?? undefined, decided };
+  return { by: isUsers ? "user" : maker, prompt: workText(row), account: account ?? undefined, decided };
 }

@@ -212,12 +212,13 @@ export const drawingTools = [
       const watched = await alertTriggers(rt, "drawings");
       const users = byAi() ? rt.drawings.list(symbol).filter(isUsersOwn) : [];
       const keep = new Set([...watched, ...users.map(({ id }) => id)]);
-      const filter = { symbol, sources, timeframe: timeframe?.trim().toUpperCase(), keep };
+      // All outside AIs have one source.
+      const client = source === "mine" ? clientName() : undefined;
+      const filter = { symbol, sources, client, timeframe: timeframe?.trim().toUpperCase(), keep };
       const { removed, kept_locked, kept } = rt.drawings.removeWhere(filter);
       if (removed.length + kept_locked + kept.length === 0) await refuseUnknown(rt, symbol);
       return {
         ...{ symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked },
-        // All outside AIs have one source.
         ...(removed.length > 0 && { made_by: [...new Set(removed.map(({ client, source }) => client ?? source))] }),
         ...(kept.length > 0 && { kept_ids: kept.map(({ id }) => id), note: whyKept(kept) }),
       };

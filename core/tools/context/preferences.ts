@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { author, theCall } from "../../call/call.ts";
+import { theCall, writer } from "../../call/call.ts";
 import { defineTool } from "../tool.ts";
 import { areWordsOf } from "./own-words.ts";
 import { noteRead, noteReadOf, preferenceBrief, whosePreferences } from "./parts.ts";
@@ -28,7 +28,7 @@ export const preferenceTools = [
     },
     run(preference, rt) {
       const { question = "" } = theCall();
-      const by = areWordsOf(question, preference.text) ? "user" : author();
+      const by = areWordsOf(question, preference.text) ? "user" : writer();
       const saved = preferenceBrief(rt.context.setPreference(preference, by));
       noteReadOf(rt, "preference", [saved]);
       return { ...saved, ...(by !== "user" && { next: UNCONFIRMED }) };

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
-import { author, byAi } from "../../call/call.ts";
+import { byAi, writer } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { NoteBody, NoteKind } from "../../store/context/records.ts";
 import { decidedLately } from "../changed-wishes.ts";
@@ -35,7 +35,7 @@ async function saveNote(rt: Runtime, kind: NoteKind, note: NoteInput) {
   if (note.strategy_id !== undefined) rt.context.needStrategy(note.strategy_id);
   const prices = await currentPrices(rt.account().broker, note.symbols);
   const symbols = prices.length > 0 ? prices.map(({ symbol }) => symbol) : note.symbols;
-  return rt.context.addNote(kind, { ...note, symbols, prices }, author());
+  return rt.context.addNote(kind, { ...note, symbols, prices }, writer());
 }
 
 /** How one session begins where the one before has stopped. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { author, byAi } from "../../call/call.ts";
+import { byAi, writer } from "../../call/call.ts";
 import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
 import { namesOf, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -39,7 +39,7 @@ export const strategyTools = [
       const strategy = { ...input, symbol };
       const twin = byAi() && input.id === undefined && rt.context.strategyLike(strategy);
       if (twin) throw refuse("kept_twin", { what: "strategy", number: twin });
-      const saved = rt.context.saveStrategy(strategy, author());
+      const saved = rt.context.saveStrategy(strategy, writer());
       return {
         ...strategyBrief(saved),
         ...(saved.was_approved && {
@@ -93,7 +93,7 @@ export const strategyTools = [
       version: id.optional().describe("The version that the user saw. Retired, a draft_version is discarded"),
     },
     run: ({ id, status, approval_note, version }, rt) =>
-      strategyBrief(rt.context.setStrategyStatus(id, status, author(), approval_note, version)),
+      strategyBrief(rt.context.setStrategyStatus(id, status, writer(), approval_note, version)),
   }),
 
   defineTool({
@@ -112,7 +112,7 @@ export const strategyTools = [
       content: z.string().min(1).max(MAX_ATTACHMENT),
       note: z.string().max(300).optional(),
     },
-    run: ({ strategy_id, ...file }, rt) => rt.context.attach(strategy_id, file, author()),
+    run: ({ strategy_id, ...file }, rt) => rt.context.attach(strategy_id, file, writer()),
   }),
 
   defineTool({

@@ -8,7 +8,7 @@ import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automat
 import type { Broker } from "../../broker/broker.ts";
 import { type Persist, persistence } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
-import { byAi, sourceOf, theCall } from "../../call/call.ts";
+import { byAi, lastingName, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import { leftByAi, writtenOf } from "../../desks/own-words.ts";
 import { sentences } from "../../report/page/format.ts";
@@ -130,7 +130,7 @@ export const openCase = defineTool({
     rt,
   ) {
     const { mode: wanted, request } = asWritten({ mode: chosen, request: told });
-    const trigger = sourceOf() ?? origin ?? "user";
+    const trigger = lastingName() ?? sourceOf() ?? origin ?? "user";
     const left = leftByAi(ask_first);
     const wish = { mode: left ? "advisor" : wanted, request: writtenOf({ trigger, request }) } as const;
     const mode = askedMode(wish, byAi());

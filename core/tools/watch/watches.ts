@@ -14,7 +14,7 @@ import { wibDayStart } from "../../../shared/wib.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { infoIfAny } from "../../broker/symbol-infos.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
-import { author, byAi } from "../../call/call.ts";
+import { byAi, writer } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { minimumProblems } from "../../risk/volume-problems.ts";
@@ -181,7 +181,7 @@ export const watchTools = [
       await refuseSmallLot(rt.account(), config);
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
-      const saved = rt.watches.save(key, name, config, author(), { enabled: byAi() ? false : enabled });
+      const saved = rt.watches.save(key, name, config, writer(), { enabled: byAi() ? false : enabled });
       rt.hooks.onWatchesChanged();
       const note = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",

@@ -492,8 +492,8 @@ export const mainAi = {
   "Mengetik ke Terminal": "Typing into the Terminal",
   "Ketik ke Terminal": "Type into the Terminal",
   "Tidak ada yang bisa dikembalikan.": "There is nothing to put back.",
-  "Semuanya sudah diubah lagi sesudahnya, jadi tetap seperti sekarang.":
-    "All of it was changed again since, so it stays as it is now.",
+  "Semuanya sudah diubah lagi atau dipakai yang lain, jadi tetap seperti sekarang.":
+    "All of it was changed again since or is in use elsewhere, so it stays as it is now.",
   "Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}":
     "To have it as before the AIs, put back the changes by {ai} too",
   "Belum bisa dikembalikan: {why}": "Not put back yet: {why}",
@@ -514,7 +514,8 @@ export const mainAi = {
   "skrip chart": "chart scripts",
   rutinitas: "routines",
   "{n} perubahan data": "{n} data change{+s}",
-  "{n} perubahan tetap karena sudah diubah lagi sesudahnya": "Changed again since, so left as now: {n}",
+  "{n} perubahan tetap karena sudah diubah lagi atau dipakai yang lain":
+    "Changed again since or in use elsewhere, so left as now: {n}",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
   "Yang diubah {ai} masih bisa dikembalikan.": "What {ai} changed can still be put back.",

@@ -512,6 +512,7 @@ export const screensSetup = {
   "Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.":
     "This note was changed while you edited it, perhaps by an AI. Check what it says, then save again.",
   "ditulis AI ({from})": "written by AI ({from})",
+  "ditulis {ai}": "written by {ai}",
   "sudah Anda sunting": "edited by you",
   Draf: "Draft",
   Disetujui: "Approved",

@@ -45,7 +45,7 @@ async function putBack(
       later.length > 0 &&
       t("Dikembalikan otomatis begitu MT5 siap: {why}", { why: later.join("; ") }),
     why && t("Belum bisa dikembalikan: {why}", { why }),
-    Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi sesudahnya", { n: Number(kept) }),
+    Number(kept) > 0 && t("{n} perubahan tetap karena sudah diubah lagi atau dipakai yang lain", { n: Number(kept) }),
     Array.isArray(heirs) &&
       heirs.length > 0 &&
       t("Untuk yang seperti sebelum AI, kembalikan juga perubahan {ai}", { ai: heirs.join(", ") }),

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parameterText } from "./facts.ts";
+import { authorText, parameterText } from "./facts.ts";
 
 test("a strategy's parameters read as they are", () => {
   expect([2450, 0.5, 0.0025, null, false, "H1"].map(parameterText)).toEqual([
@@ -9,5 +9,13 @@ test("a strategy's parameters read as they are", () => {
     "–",
     "false",
     "H1",
+  ]);
+});
+
+test("an outside AI is named, where its name is known", () => {
+  expect(["user", "mcp:Claude", "mcp"].map(authorText)).toEqual([
+    "ditulis Anda",
+    "ditulis AI “Claude”",
+    "ditulis AI (mcp)",
   ]);
 });

@@ -1,11 +1,15 @@
 import { t } from "../../../../shared/i18n/t.ts";
+import { outsideAiOf } from "../../../../shared/outside-ai.ts";
 import { figureText, localMoment, lotText } from "../../../base/format.ts";
 import { joined } from "../../../base/joined.ts";
 
 export const momentText = (iso: string): string => localMoment(iso, { year: "numeric" });
 
-export const authorText = (from: string): string =>
-  from === "user" ? t("ditulis Anda") : t("ditulis AI ({from})", { from });
+export function authorText(from: string): string {
+  const ai = outsideAiOf(from);
+  if (ai) return t("ditulis {ai}", { ai });
+  return from === "user" ? t("ditulis Anda") : t("ditulis AI ({from})", { from });
+}
 
 /** The small line of an item; what it lacks is left out. */
 export const factsLine = (...facts: (string | false | null)[]): string => joined(" · ", ...facts);
