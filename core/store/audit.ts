@@ -15,8 +15,8 @@ import {
   sql,
   tx,
 } from "./db.ts";
-import { DeclinedDeeds } from "./declined-deeds.ts";
 import { type AutoRequest, ExpertRules } from "./expert-rules.ts";
+import { type DeclinedDeed, type EndedWait, LateNotes } from "./late-notes.ts";
 import { LOST, LostOrders } from "./lost-orders.ts";
 import { OutgoingOrders } from "./outgoing-orders.ts";
 import { Owed } from "./owed.ts";
@@ -110,7 +110,8 @@ export class AuditLog {
   readonly lost: LostOrders;
   readonly rules: ExpertRules;
   readonly owed: Owed;
-  readonly declined: DeclinedDeeds;
+  readonly declined: LateNotes<DeclinedDeed>;
+  readonly ended: LateNotes<EndedWait>;
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #onAiStep: OnAiStep | undefined;
@@ -152,7 +153,8 @@ export class AuditLog {
     this.lost = new LostOrders(this.#db);
     this.rules = new ExpertRules(this.#db);
     this.owed = new Owed(this.#db);
-    this.declined = new DeclinedDeeds(this.#db);
+    this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky }) => [ai, symbol, risky]);
+    this.ended = new LateNotes(this.#db, "ended", ({ account, id }) => [account, id]);
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
