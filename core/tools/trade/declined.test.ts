@@ -528,6 +528,33 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   expect(stop()).toBe(0);
 });
 
+test("a stop that one AI has just tightened another reads of, and moves away only by its user's press", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 4000 });
+  const change = (sl: number, by = name) => call("preview_modify_position", { ticket, sl }, by);
+  const other = `${name}, another`;
+  const loosen = async (sl: number) => {
+    const { why, confirm_token } = await change(sl, other);
+    return { read: usersLevels({ why }), send: () => call("confirm_trade", { confirm_token }, other), confirm_token };
+  };
+
+  await confirm(await change(4030));
+  await confirm(await change(4020));
+  for (const sl of [4010, 0]) {
+    const { read, send } = await loosen(sl);
+    expect(read).toEqual([{ what: "stop loss", tickets: [ticket], now: 4020, to: sl, ai: `mcp:${name}` }]);
+    await expect(send()).rejects.toThrow(`“${name}” has set the stop of ${ticket} a moment ago`);
+  }
+  await (await loosen(4040)).send();
+  await (await loosen(4025)).send();
+  later(601_000);
+  await (await loosen(4015)).send();
+  vi.restoreAllMocks();
+  await confirm(await change(4018));
+  await sendAsOwner(await loosen(4010));
+  expect(terminal.account.positions.get(ticket)!.sl).toBe(4010);
+});
+
 test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
