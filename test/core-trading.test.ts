@@ -161,6 +161,17 @@ test("the events of what an AI has opened or closed name that AI to its user, wh
   await expect.poll(ais).toEqual(["mcp:MT5", false, "mcp:MT5", false]);
 });
 
+test("where two AIs close one position at the same time, its event names the one that has", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ ...buy, side: "BUY", own: true });
+  const ais = ["Knight", "Bishop"].map((name) => ({ kind: "ai", client: "mcp", name }) as const);
+  const previews = await Promise.all(ais.map((by) => begin(by, () => core.call("preview_close_position", { ticket }))));
+  const ends = await Promise.allSettled(ais.map((by, at) => begin(by, () => confirm(previews[at].confirm_token))));
+  expect(ends.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
+  const closer = async () => (await core.call("get_events", { kind: "deal", limit: 1 })).events[0]?.data.ai;
+  await expect.poll(closer).toBe("mcp:Knight");
+});
+
 test("the events tell what an AI has changed, placed or cancelled, but not what its user has sent", async () => {
   const terminal = await start();
   terminal.setPrice("XAUUSD", 4000, 20);

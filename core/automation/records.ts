@@ -13,7 +13,7 @@ export type TaskRepeat = (typeof TASK_REPEATS)[number];
 
 /** Of what was cancelled. */
 interface Cancelled {
-  /** The AI that did it, and what that one calls itself; none where its user did. */
+  /** Who did it, and what an outside AI calls itself; an earlier version named only AIs. */
   ended_by?: string;
   ended_client?: string;
 }

@@ -1,4 +1,4 @@
-import { clientName, sourceOf } from "../call/call.ts";
+import { clientName, sourceOf, theCall } from "../call/call.ts";
 import { iso } from "../iso.ts";
 import { addColumns, closeDb, type Db, durably, openDb, sql, tx, whereGiven } from "../store/db.ts";
 import type { AutomationData, AutomationKind, AutomationOf, AutomationRow } from "./records.ts";
@@ -10,7 +10,10 @@ interface Change {
 }
 
 /** Noted with whatever is cancelled. */
-export const cancelledBy = () => ({ ended_by: sourceOf(), ended_client: clientName() });
+export const cancelledBy = () => ({
+  ended_by: theCall().by.kind === "owner" ? "user" : sourceOf(),
+  ended_client: clientName(),
+});
 
 /**
  * What is set to happen by itself. Whoever must act alone on a row claims its change of status first, and acts only

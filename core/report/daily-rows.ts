@@ -144,7 +144,8 @@ export function planRow(plan: TradePlan, later: boolean) {
 }
 
 /** The AI by which it stands like that; none for its user. */
-const standsBy = (by: string | undefined, client: string | undefined) => (by ? { by, client } : undefined);
+const standsBy = (by: string | undefined, client: string | undefined) =>
+  by && by !== "user" ? { by, client } : undefined;
 
 /** `later`: it ended after that day. */
 export function conditionalRow(row: AutomationOf<"conditional">, later: boolean) {

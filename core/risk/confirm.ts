@@ -354,6 +354,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   } catch (error) {
     const lost = !dryRun && error instanceof NoAnswerError;
     if (!lost) {
+      guard.closes.answered(token);
       preview.left = undefined;
       noteRuleChange(guard, preview.request);
     }
@@ -381,6 +382,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     throw told;
   }
   guard.unsure.end(token);
+  guard.closes.answered(token, result);
   if (opens) guard.sent.add(dryRun);
   if (!dryRun) noteTicket(guard, preview, result);
   if (!dryRun && preview.request.action === "modify") noteOwnLevels(guard, preview.request);

@@ -1,12 +1,11 @@
 import { errorText } from "../../shared/error-text.ts";
-import type { OpenRequest } from "../bridge/records.ts";
-import { type Caller, callerNamed, callIfAny, lastingName, theCall } from "../call/call.ts";
+import { type Caller, callerNamed, callIfAny, isAi, lastingName, OWNER, sourceOf, theCall } from "../call/call.ts";
 import type { AuditLog } from "../store/audit.ts";
-import type { DeclinedDeed } from "../store/declined-deeds.ts";
+import type { DeclinedDeed, EndedWait } from "../store/late-notes.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { goesAtOnce, previewsOf, requestsOf, ticketsOf } from "./turns.ts";
+import { goesAtOnce, previewsOf } from "./turns.ts";
 
 /** Whoever asks for the same later than this has thought of it anew. */
 const REMEMBERED_MS = 10 * 60_000;
@@ -38,14 +37,7 @@ export function isUsersYes(): boolean {
   return by?.kind === "owner" || (by?.kind === "ai" && by.click?.asked === true);
 }
 
-/** A waiting order that its user has deleted, here or in MT5. */
-interface DeletedOrder {
-  ticket: number;
-  order: OpenRequest;
-  at: number;
-  /** The AIs that know of it: the one that had asked for the order, and the one that had it deleted. */
-  known: readonly (string | undefined)[];
-}
+type EndedOrder = Pick<EndedWait, "id"> & Required<Pick<EndedWait, "order">>;
 
 /** Brokers append something to the name: XAUUSDm and XAUUSD.c are one to whoever says no. */
 const plain = (symbol: string): string => /^[A-Z\d]{3,}/.exec(symbol)?.[0] ?? symbol;
@@ -59,11 +51,10 @@ function isLike(one: string, other: string): boolean {
 /**
  * What users have lately declined to their AIs. A no is about a symbol, on whichever account: there are too many ways to the
  * same end. After one to what risks more, whatever risks no more stays free, so that closing never waits; after any other
- * one nothing is.
+ * one nothing is. It also knows what was ended of late while it waited, which other AIs than the declined one could bring back.
  */
 export class Declined {
   readonly #guard: Pick<TradeGuard, "audit" | "opts" | "now">;
-  #deleted: readonly DeletedOrder[] = [];
 
   constructor(guard: Pick<TradeGuard, "audit" | "opts" | "now">) {
     this.#guard = guard;
@@ -91,37 +82,67 @@ export class Declined {
     for (const symbol of symbols) this.#try(({ declined }) => declined.drop({ ai, symbol, risky }));
   }
 
-  /** Its user has had cancelled what waits at the broker: no AI that had asked for it is to send it anew at once. */
+  /** What waited at the broker is cancelled. */
   addCancelled(preview: StoredPreview | Bundle): void {
-    const tickets = requestsOf(preview).flatMap((request) => (request.action === "cancel" ? ticketsOf(request) : []));
-    // Whoever has cancelled its own wants another one instead.
-    this.addDeleted(tickets, lastingName(preview.by));
-  }
-
-  /** The same for orders that its user has deleted in MT5. `except`: the AI that had it done. */
-  addDeleted(tickets: readonly number[], except?: string): void {
-    if (tickets.length === 0) return;
-    this.#try((audit) => {
-      const at = this.#guard.now();
-      const deleted = new Map<number, DeletedOrder>();
-      for (const ticket of tickets) {
-        for (const { source, client, request } of audit.askedByAi(this.#guard.opts.accountKey ?? "", [ticket])) {
-          const by = callerNamed(source, client);
-          if (lastingName(by) !== except) this.add(by, opening(request.symbol));
-          deleted.set(ticket, { ticket, order: request, at, known: [lastingName(by), except] });
-        }
-      }
-      this.#deleted = [...this.#deleted.filter((one) => at - one.at < REMEMBERED_MS), ...deleted.values()];
-    });
-  }
-
-  /** What its user has lately deleted on this side of what other AIs than the present one had asked for. */
-  deletedOfOthers({ symbol, side }: Pick<OpenRequest, "symbol" | "side">): readonly DeletedOrder[] {
-    const [who, now] = [lastingName(), this.#guard.now()];
-    return this.#deleted.filter(
-      ({ order, at, known }) =>
-        order.symbol === symbol && order.side === side && now - at < REMEMBERED_MS && !known.includes(who),
+    const orders = previewsOf(preview).flatMap(({ request, symbol, waited }) =>
+      request.action === "cancel" && waited ? { id: request.ticket, order: { symbol, ...waited } } : [],
     );
+    const { by } = theCall();
+    // Whoever has prepared that wants another one instead.
+    if (isUsersYes()) this.addDeleted(orders, lastingName(preview.by));
+    else for (const each of orders) this.noteEnded(each, by, []);
+  }
+
+  /** Its user has deleted these orders, here or in MT5. `except`: the AI that had it done. */
+  addDeleted(orders: readonly EndedOrder[], except?: string): void {
+    for (const each of orders) {
+      this.#try((audit) => {
+        const askers = audit.askedByAi(this.#guard.opts.accountKey ?? "", [each.id]);
+        const makers = askers.map(({ source, client }) => callerNamed(source, client));
+        this.noteEnded(each, OWNER, makers, opening(each.order.symbol), except);
+      });
+    }
+  }
+
+  /**
+   * Somebody has ended what waited, and other AIs are told before they bring it back. Where its user has, the AI that had asked
+   * for it isn't to set it anew at once; of their own they need nobody's word. What the program ends by itself is over.
+   */
+  noteEnded(
+    ended: Omit<EndedWait, "account" | "ai" | "known" | "at"> & { account?: string },
+    by: Caller,
+    makers: readonly Caller[],
+    deed: Deed = LEAVING,
+    except?: string,
+  ): void {
+    const isUsers = by.kind === "owner";
+    const askers = makers.filter(isAi);
+    if (isUsers) for (const each of askers) if (lastingName(each) !== except) this.add(each, deed);
+    const ai = isUsers ? undefined : (lastingName(by) ?? sourceOf({ ...theCall(), by }));
+    if (isUsers ? askers.length === 0 : !ai) return;
+    const told = [...(isUsers ? askers : [by]).map((each) => lastingName(each)), except];
+    const known = told.filter((name) => name !== undefined);
+    const account = this.#guard.opts.accountKey ?? "";
+    this.#try((audit) => audit.ended.keep({ account, ...ended, ai, known, at: this.#guard.now() }));
+  }
+
+  /** It waits again: its user has taken back that they had ended it. */
+  dropEnded(id: number): void {
+    const account = this.#guard.opts.accountKey ?? "";
+    this.#try((audit) => audit.ended.drop({ account, id, known: [] }));
+  }
+
+  /** What others than the present AI have lately ended on this account while it waited. */
+  endedByOthers(): readonly EndedWait[] {
+    const account = this.#guard.opts.accountKey ?? "";
+    const [who = "", now] = [lastingName(), this.#guard.now()];
+    let ended: readonly EndedWait[] = [];
+    this.#try((audit) => {
+      ended = audit.ended
+        .all(now)
+        .filter((one) => one.account === account && now - one.at < REMEMBERED_MS && !one.known.includes(who));
+    });
+    return ended;
   }
 
   /**

@@ -144,7 +144,7 @@ async function settle(
   };
   const isThrough = (order: WaitingOrder) => isFilled(order) && !partOf(order);
   /** Those that neither the price nor anybody here has ended. */
-  const deleted: number[] = [];
+  const deleted: WaitingOrder[] = [];
   const droppedAt = async (order: WaitingOrder) => {
     const { ticket, comment, since, whole, time_expiration: end } = order;
     if (isNetting || isThrough(order) || rt.audit.hasCancelled(key, ticket)) return undefined;
@@ -158,7 +158,7 @@ async function settle(
     const reached = await reachedAt(account, order, { from: Math.max(whole?.since ?? since, last - 60), to, now });
     // Some brokers let orders end with the day, and tell no time for that.
     const hasExpired = (end > 0 && end <= to + CLOCK_S) || Math.floor(last / DAY_S) !== Math.floor(to / DAY_S);
-    if (!reached && !hasExpired) deleted.push(ticket);
+    if (!reached && !hasExpired) deleted.push(order);
     return reached && Math.max(reached, last);
   };
   const dropped = new Map<WaitingOrder, number>();
@@ -173,7 +173,7 @@ async function settle(
   }
   if (!(await hasItsBroker(broker))) return;
   // No AI that had asked for them is to place them anew at once.
-  guard.declined.addDeleted(deleted);
+  guard.declined.addDeleted(deleted.map((order) => ({ id: order.ticket, order })));
 
   const tell = (symbol: string, why: Reason[], time: number) =>
     guard.opts.onTrouble?.({ event: "warning", symbol, why, time });

@@ -30,7 +30,7 @@ import { type CondEnd, type CondOrder, condGuard, condProblems, condRequest } fr
 import { type ConfirmResult, confirmNow, previewRow } from "./confirm.ts";
 import { corrects } from "./corrected.ts";
 import { confirmNoted } from "./cut-requests.ts";
-import { Declined, doneBy, isUsersYes } from "./declined.ts";
+import { Declined, doneBy } from "./declined.ts";
 import { addWarnings } from "./filled.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
@@ -367,7 +367,7 @@ export class TradeGuard {
           const hasLeft = fate === "sent" || fate === "unknown";
           const order = hasLeft ? newOrderOf(preview) : undefined;
           if (order) this.#noteSent(preview.by, order);
-          if (hasLeft && isUsersYes()) this.declined.addCancelled(preview);
+          if (hasLeft) this.declined.addCancelled(preview);
         }
       });
     });

@@ -4,9 +4,11 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { closedType, inTimeOrder, isByHand, isClosing, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
+import { orderSide } from "../analysis/positions.ts";
 import { exact, sum } from "../analysis/sum.ts";
 import type { OpenRequest, Position } from "../bridge/records.ts";
 import { byAi, lastingName, theCall } from "../call/call.ts";
+import type { EndedWait } from "../store/late-notes.ts";
 import { newOrderOf } from "./also-sent.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -18,19 +20,20 @@ const RECENT_MS = 10 * 60_000;
 /** No close waits longer to learn of earlier ones. */
 const LOOK_MS = 3000;
 
-/** A position that somebody has closed, or an order that its user has deleted while it waited. */
+/** A position that somebody has closed, or an order that they have ended while it waited. */
 export interface JustClosed {
+  /** The number of a conditional order. */
   ticket: number;
   volume: number;
   /** The AI that did. */
   ai?: string;
   /** Of an order: how it waited. */
-  waited?: Pick<OpenRequest, "type" | "price">;
+  waited?: Pick<EndedWait, "order" | "conditional">;
 }
 
 /**
- * What others than the present AI have closed on this side lately, and the orders of other AIs that its user has deleted: its
- * own would bring that back. What has ended at its stop or target isn't among it.
+ * What others than the present AI have closed on this side lately, or ended while it waited for that: its own would bring that
+ * back. What has ended at its stop or target isn't among it.
  */
 export async function justClosed(
   { audit, broker, declined, opts }: TradeGuard,
@@ -39,9 +42,12 @@ export async function justClosed(
 ): Promise<JustClosed[]> {
   const { by, arranged } = theCall();
   if (by.kind !== "ai" || arranged) return [];
-  const deleted = declined
-    .deletedOfOthers({ symbol, side })
-    .map(({ ticket, order: { volume, type, price } }): JustClosed => ({ ticket, volume, waited: { type, price } }));
+  const ended = declined.endedByOthers().flatMap(({ id: ticket, ai, order, conditional }): JustClosed[] => {
+    const waited = conditional?.order ?? order;
+    if (waited?.symbol !== symbol) return [];
+    const isLike = (conditional?.order.side ?? orderSide(order!.type)) === side;
+    return isLike ? [{ ticket, volume: waited.volume, ai, waited: { order, conditional } }] : [];
+  });
   const [deals, { server_time: now }] = await Promise.all([broker.getHistory(1), broker.getAccount()]);
   const isLike = (deal: (typeof deals)[number]) =>
     deal.symbol === symbol &&
@@ -49,7 +55,7 @@ export async function justClosed(
     closedType(deal).position_type === side &&
     deal.time >= now - ms / 1000;
   const closes = groupBy(inTimeOrder(deals).filter(isLike), (deal) => deal.position_id);
-  if (closes.size === 0) return deleted;
+  if (closes.size === 0) return ended;
   const open = new Set((await broker.getPositions()).map(({ ticket }) => ticket));
   const closed = [...closes].flatMap(([ticket, parts]): JustClosed[] => {
     if (open.has(ticket)) return [];
@@ -59,7 +65,7 @@ export async function justClosed(
     const [ai] = others;
     return [{ ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) }];
   });
-  return [...closed, ...deleted];
+  return [...closed, ...ended];
 }
 
 /**
@@ -114,6 +120,19 @@ export async function partsJustClosed(
 /** Who knows of the open position doesn't know of this yet. */
 export const asKnown = ({ ticket }: JustClosed): string => `closed ${ticket}`;
 
+/** For orders that one AI has ended while they waited, or their user. */
+function replaces(symbol: string, ended: readonly JustClosed[], since?: true): Reason {
+  const listed = ended.flatMap(({ ticket, waited }) => (waited?.order ? { ...waited.order, ticket } : []));
+  const orders = [...groupBy(listed, ({ type }) => type)].map(([type, some]) => ({
+    type,
+    volume: exact(sum(some, ({ volume }) => volume)),
+    tickets: some.map(({ ticket }) => ticket),
+    prices: some.map(({ price_open }) => price_open),
+  }));
+  const set = ended.flatMap(({ ticket: id, waited }) => (waited?.conditional ? { id, ...waited.conditional } : []));
+  return because("replaces_deleted", { symbol, orders, set, ai: ended[0].ai, since });
+}
+
 /** `since`: they have closed since the order's preview, so it wasn't sent. */
 export function reopens(
   { symbol, side }: Pick<OpenRequest, "symbol" | "side">,
@@ -121,17 +140,11 @@ export function reopens(
   since?: true,
 ): Reason[] {
   const closed = ended.filter(({ waited }) => !waited);
-  const deleted = groupBy(
+  const waited = groupBy(
     ended.filter(({ waited }) => waited),
-    ({ waited }) => waited!.type,
+    ({ ai }) => ai,
   );
-  const orders = [...deleted].map(([type, some]) => ({
-    type: `${side}_${type.toUpperCase()}`,
-    volume: exact(sum(some, ({ volume }) => volume)),
-    tickets: some.map(({ ticket }) => ticket),
-    prices: some.flatMap(({ waited }) => waited?.price ?? []),
-  }));
-  const again = orders.length > 0 ? [because("replaces_deleted", { symbol, orders, since })] : [];
+  const again = [...waited.values()].map((some) => replaces(symbol, some, since));
   if (closed.length === 0) return again;
   const ais = closed.flatMap(({ ai }) => ai ?? []);
   const facts = {

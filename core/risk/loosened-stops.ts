@@ -6,7 +6,7 @@ import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
-import { theCall } from "../call/call.ts";
+import { lastingName, theCall } from "../call/call.ts";
 import { isUsersYes } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { beyondDay, dayResult, lossAtStops, lossInUsd } from "./loss.ts";
@@ -15,6 +15,9 @@ import { assistantEntries, owns } from "./ownership.ts";
 import type { OrderChange } from "./previews/prepared.ts";
 
 const limit = "max_daily_loss_usd";
+
+/** A stop that was set earlier than this has been thought of since. */
+const RECENT_MS = 10 * 60_000;
 
 /** Whether the entry's stop is gone after the change, or lies further from where it enters. */
 function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange): boolean {
@@ -63,9 +66,25 @@ async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { 
   return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
 }
 
+/** Which other AI has lately set by itself the stop that the change removes or moves away. */
+async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
+  const { symbol, ticket, type, sl: stands } = entry;
+  if (!isLoosened(entry, change)) return undefined;
+  const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
+  const sinceUser = all.slice(all.findLastIndex(({ ai }) => !ai) + 1);
+  const last = sinceUser.findLast(({ ai }) => ai !== lastingName());
+  if (!last?.at || guard.now() - last.at >= RECENT_MS) return undefined;
+  const set = { type, sl: last.to };
+  const isAt = await sameLevels(guard, symbol);
+  // Somebody has moved it away since.
+  if (loosens(set, stands) && !isAt(last.to, stands)) return undefined;
+  const { price, sl = stands } = change;
+  return price !== undefined || loosens(set, sl) ? last.ai : undefined;
+}
+
 const NAMES = { price: "price", sl: "stop loss", tp: "take profit" } as const;
 
-/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere. */
+/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere, or another AI's stop. */
 export async function usersLevelWarnings(
   guard: TradeGuard,
   entry: Position | PendingOrder,
@@ -75,6 +94,11 @@ export async function usersLevelWarnings(
   if (theCall().by.kind !== "ai") return [];
   const isAt = await sameLevels(guard, symbol);
   const warnings: Reason[] = [];
+  const other = await setByOther(guard, entry, change);
+  if (other) {
+    const { sl: to = entry.sl } = change;
+    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now: entry.sl, to, ai: other }));
+  }
   for (const level of ["price", "sl", "tp"] as const) {
     const { [level]: to } = change;
     const now = levelOf(entry, level);
@@ -98,14 +122,14 @@ export function usersLevelsMoved(previews: readonly { why?: readonly Reason[] }[
   const moved = previews.flatMap(({ why = [] }) =>
     why.flatMap((reason) => (isFor([reason], "moves_users_level") ? (reason.facts as MovedLevel) : [])),
   );
-  return [...groupBy(moved, ({ what, now, to }) => `${what} ${now} ${to}`).values()].map((alike) =>
+  return [...groupBy(moved, ({ what, now, to, ai }) => `${what} ${now} ${to} ${ai}`).values()].map((alike) =>
     because("moves_users_level", { ...alike[0], tickets: alike.flatMap(({ tickets }) => tickets) }),
   );
 }
 
 /**
- * Why an AI may not send these changes by itself: they remove a stop that its user has set, or move it away, or that could let
- * the day's loss pass its limit. Its user may, who reads in the slip what that means. What loosens no stop is free, also where
+ * Why an AI may not send these changes by itself: they remove a stop that its user, or lately another AI, has set, or move it
+ * away, or that could let the day's loss pass its limit. Its user may, who reads in the slip what that means. What loosens no stop is free, also where
  * the day can't be worked out.
  */
 export async function loosenedProblems(guard: TradeGuard, requests: readonly TradeRequest[]): Promise<Reason[]> {
@@ -124,6 +148,12 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   const users: number[] = [];
   for (const entry of all) if (await passesUsers(guard, entry, changes.get(entry.ticket)!)) users.push(entry.ticket);
   if (users.length > 0) return [because("users_own_stop", { tickets: users })];
+  const others = new Map<number, string>();
+  for (const entry of all) {
+    const ai = await setByOther(guard, entry, changes.get(entry.ticket)!);
+    if (ai) others.set(entry.ticket, ai);
+  }
+  if (others.size > 0) return [because("others_own_stop", { tickets: [...others.keys()], ais: [...others.values()] })];
   // The day counts nothing of what others have opened.
   const loosened = all.filter((entry) => owns(guard, entry));
   if (most === null || loosened.length === 0) return [];

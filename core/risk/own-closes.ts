@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFate } from "../../shared/result.ts";
 import { wasAskedFor } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
-import type { EaEvent, Position, TradeRequest } from "../bridge/records.ts";
+import type { EaEvent, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { byAi, lastingName, OWNER, sourceOf, theCall } from "../call/call.ts";
 import type { LostClose } from "../store/lost-orders.ts";
 import { senderName } from "./also-sent.ts";
@@ -48,9 +48,18 @@ interface CloseOfAll {
   isOut: boolean;
 }
 
+/** A close that has left. */
+interface AskedClose {
+  token: string;
+  at: number;
+  ai?: string;
+  reply?: TradeReply;
+}
+
 /** The positions that this program has just asked to close: a deal tells only that some expert has done it. */
 export class OwnCloses {
-  readonly #asked = new Map<number, { at: number; ai?: string }>();
+  /** By ticket, the earliest first: two AIs may close one at the same time. */
+  readonly #asked = new Map<number, readonly AskedClose[]>();
   /** By ticket, the last close of which no answer came. */
   readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
   /** By their tokens, those that were sent. */
@@ -59,12 +68,27 @@ export class OwnCloses {
   readonly #all = new Map<string, CloseOfAll>();
 
   note({ token, request, held, by }: StoredPreview, now: number): void {
-    for (const [ticket, { at }] of this.#asked) if (now - at > LATE_MS) this.#asked.delete(ticket);
+    this.#keepAsked(({ at }) => now - at <= LATE_MS);
     // The program carries out what a desk's AI has planned.
     const ai = lastingName(by) ?? sourceOf({ ...theCall(), by });
-    for (const ticket of closing(request)) this.#asked.set(ticket, { at: now, ai });
+    const asked: AskedClose = { token, at: now, ai };
+    for (const ticket of closing(request)) this.#asked.set(ticket, [...(this.#asked.get(ticket) ?? []), asked]);
     if (request.action !== "close" || !held || !request.volume || !isPart(request, held)) return;
     this.#parts.set(token, { by: senderName(by), ticket: request.ticket, volume: request.volume, held: held.volume });
+  }
+
+  #keepAsked(isKept: (asked: AskedClose) => boolean): void {
+    for (const [ticket, all] of this.#asked) {
+      const kept = all.filter(isKept);
+      if (kept.length > 0) this.#asked.set(ticket, kept);
+      else this.#asked.delete(ticket);
+    }
+  }
+
+  /** The terminal has answered the request with this token, with a `reply` unless it was refused. */
+  answered(token: string, reply?: TradeReply): void {
+    if (!reply) this.#keepAsked((asked) => asked.token !== token);
+    for (const asked of [...this.#asked.values()].flat()) if (asked.token === token) asked.reply = reply;
   }
 
   /** Its caller hears what became of it. */
@@ -155,8 +179,10 @@ export class OwnCloses {
 
   /** The event, with `closed_here` if it is the deal of such a close, and the AI that had prepared that, whoever sent it. */
   marked(event: EaEvent, now: number): EaEvent {
-    const asked = event.event === "deal" && event.reason === "EXPERT" && this.#asked.get(Number(event.position_id));
-    if (event.entry === "IN" || !asked || now - asked.at > LATE_MS) return event;
-    return { ...event, closed_here: true, ...(asked.ai && { ai: asked.ai }) };
+    if (event.event !== "deal" || event.reason !== "EXPERT" || event.entry === "IN") return event;
+    const all = (this.#asked.get(Number(event.position_id)) ?? []).filter(({ at }) => now - at <= LATE_MS);
+    // A deal may be told before the answer to its close, and the terminal carries them out one after the other.
+    const asked = all.find(({ reply }) => reply?.deal === event.deal) ?? all.find(({ reply }) => !reply) ?? all.at(-1);
+    return asked ? { ...event, closed_here: true, ...(asked.ai && { ai: asked.ai }) } : event;
   }
 }

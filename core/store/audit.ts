@@ -15,8 +15,8 @@ import {
   sql,
   tx,
 } from "./db.ts";
-import { DeclinedDeeds } from "./declined-deeds.ts";
 import { type AutoRequest, ExpertRules } from "./expert-rules.ts";
+import { type DeclinedDeed, type EndedWait, LateNotes } from "./late-notes.ts";
 import { LOST, LostOrders } from "./lost-orders.ts";
 import { OutgoingOrders } from "./outgoing-orders.ts";
 import { Owed } from "./owed.ts";
@@ -110,7 +110,8 @@ export class AuditLog {
   readonly lost: LostOrders;
   readonly rules: ExpertRules;
   readonly owed: Owed;
-  readonly declined: DeclinedDeeds;
+  readonly declined: LateNotes<DeclinedDeed>;
+  readonly ended: LateNotes<EndedWait>;
   readonly #db: Db;
   readonly #scope: AccountScope;
   readonly #onAiStep: OnAiStep | undefined;
@@ -152,7 +153,8 @@ export class AuditLog {
     this.lost = new LostOrders(this.#db);
     this.rules = new ExpertRules(this.#db);
     this.owed = new Owed(this.#db);
-    this.declined = new DeclinedDeeds(this.#db);
+    this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky }) => [ai, symbol, risky]);
+    this.ended = new LateNotes(this.#db, "ended", ({ account, id }) => [account, id]);
   }
 
   record(outcome: AuditOutcome, entry: AuditRecord): void {
@@ -437,25 +439,25 @@ export class AuditLog {
 
   /**
    * Where this level of the position or order was put through the gate, oldest first, `from` where it then stood, and by which
-   * AI; none where its user has. `asked`: an AI had prepared it, whoever has sent it.
+   * AI; none where its user has. `asked`: an AI had prepared it, whoever has sent it. `at`: when it was changed.
    */
   levelsSet(
     account: string,
     ticket: number,
     level: keyof ChangedLevels,
-  ): { from?: number; to: number; ai?: string; asked: boolean }[] {
+  ): { from?: number; to: number; ai?: string; asked: boolean; at?: number }[] {
     const opened = this.askedWith(account, [ticket]).get(ticket);
     const opener = this.aiBehind(account, [ticket]).get(ticket);
     const first = opened ? [{ to: opened[level] ?? 0, ai: opener, asked: opener !== undefined }] : [];
     const text = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from", detail -> 'changed' -> @level ->> 'to' AS "to",
-         source || coalesce(':' || client, '') AS ai,
+         source || coalesce(':' || client, '') AS ai, at,
          EXISTS (SELECT 1 FROM audit AS prepared WHERE prepared.token = audit.token AND prepared.source IS NOT NULL) AS asked
        FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
        AND "to" IS NOT NULL ORDER BY id`;
-    const rows = sql<{ from: number | null; to: number; ai: string | null; asked: number }>(this.#db, text);
-    const changes = rows
-      .all({ level, ticket, account })
-      .map(({ from, to, ai, asked }) => ({ from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1 }));
+    const rows = sql<{ from: number | null; to: number; ai: string | null; at: string; asked: number }>(this.#db, text);
+    const changes = rows.all({ level, ticket, account }).map(({ from, to, ai, at, asked }) => {
+      return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1, at: Date.parse(at) };
+    });
     return [...first, ...changes];
   }
 

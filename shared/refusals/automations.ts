@@ -1,4 +1,5 @@
 import type { Condition, ConditionedOrder } from "../condition-text.ts";
+import { senderText } from "./permissions.ts";
 import { accountName, number, type Reason, wording } from "./wording.ts";
 
 const wayOf = (type: Condition["type"]) => (type.endsWith("above") ? "above" : "below");
@@ -65,6 +66,19 @@ export const AUTOMATION_REASONS = {
     ai: "the same task waits already (id {number}, next run {next_run}): nothing new was set",
     id: "Tugas yang sama sudah dijadwalkan, jadi tidak dipasang dua kali.",
     en: "The same task is scheduled already, so it was not set twice.",
+  }),
+  /** These were cancelled or paused, by this AI or, without one, by their user. */
+  task_just_stopped: wording<{ tasks: readonly { id: number; prompt: string; ai?: string }[] }>({
+    ai: ({ tasks }) =>
+      `nothing was set yet: ${tasks
+        .map(({ id, prompt, ai }) => `${ai ? senderText(ai, "ai") : "the user"} has stopped task ${id} (“${prompt}”)`)
+        .join(
+          " and ",
+        )} a moment ago. If this one would bring that back, set it only if the user wants it after all: then make the same call again`,
+    id: ({ tasks }) =>
+      `Belum dipasang: tugas ${tasks.map(({ prompt }) => `“${prompt}”`).join(", ")} baru saja dihentikan.`,
+    en: ({ tasks }) =>
+      `Not set yet: the task ${tasks.map(({ prompt }) => `“${prompt}”`).join(", ")} was stopped a moment ago.`,
   }),
   /** Of an alert that the window watches, the id is a text. */
   alert_twin: wording<{ id: number | string }>({

@@ -1,3 +1,4 @@
+import { aisText } from "./permissions.ts";
 import { money, number, wording } from "./wording.ts";
 
 const AGAINST = { BUY: "SELL", SELL: "BUY" } as const;
@@ -289,6 +290,15 @@ export const LIMIT_REASONS = {
       `SL ${tickets.map((ticket) => `#${ticket}`).join(", ")} Anda pasang sendiri, jadi AI tidak bisa menghapus atau menjauhkannya sendiri. Hanya Anda yang bisa.`,
     en: ({ tickets }) =>
       `You have set the SL of ${tickets.map((ticket) => `#${ticket}`).join(", ")} yourself, so an AI can't remove it or move it away by itself. Only you can.`,
+  }),
+  /** These AIs have set them a moment ago. */
+  others_own_stop: wording<{ tickets: readonly number[]; ais: readonly string[] }>({
+    ai: ({ tickets, ais }) =>
+      `${aisText(ais, "ai")} has set the stop of ${tickets.join(", ")} a moment ago, so for some minutes only the user can remove it or move it away, not another AI. Nothing was sent. Tell them: where the app's window shows its slip, they can send it there; else they change the stop themselves. Closing and tightening stops still work`,
+    id: ({ tickets, ais }) =>
+      `SL ${tickets.map((ticket) => `#${ticket}`).join(", ")} baru saja dipasang oleh ${aisText(ais, "id")}, jadi AI lain tidak bisa menghapus atau menjauhkannya sendiri. Hanya Anda yang bisa.`,
+    en: ({ tickets, ais }) =>
+      `The SL of ${tickets.map((ticket) => `#${ticket}`).join(", ")} was set a moment ago by ${aisText(ais, "en")}, so another AI can't remove it or move it away by itself. Only you can.`,
   }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",

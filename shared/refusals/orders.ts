@@ -38,6 +38,8 @@ export interface MovedLevel {
   tickets: readonly number[];
   now: number;
   to: number;
+  /** Another AI has put it there a moment ago, not its user. */
+  ai?: string;
 }
 
 /** Orders whose answers were lost, and that never arrived. */
@@ -592,12 +594,12 @@ export const ORDER_REASONS = {
   }),
   /** For an AI: somebody else's change comes after its own. */
   moves_users_level: wording<MovedLevel>({
-    ai: ({ what, tickets, now, to }) =>
-      `the user has ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} themselves, after an AI had it elsewhere, and this ${to ? (now ? "moves it away from there" : "sets it again") : "removes it"}. Send it only if the user wants that`,
-    id: ({ what, tickets, now, to }) =>
-      `${CHANGED[what]} ${firstOf(tickets)} terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
-    en: ({ what, tickets, now, to }) =>
-      `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
+    ai: ({ what, tickets, now, to, ai }) =>
+      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : "themselves, after an AI had it elsewhere"}, and this ${to ? (now ? "moves it away from there" : "sets it again") : "removes it"}. Send it only if the user wants that`,
+    id: ({ what, tickets, now, to, ai }) =>
+      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja dipasang di ${number(now)} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+    en: ({ what, tickets, now, to, ai }) =>
+      `${ai ? `The ${what} of ${firstOf(tickets)} was put at ${number(now)} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>
@@ -741,14 +743,40 @@ export const ORDER_REASONS = {
     en: ({ symbol, side, volume, ais }) =>
       `${side} ${number(volume)} lot ${symbol} was closed a moment ago${ais ? ` by ${aisText(ais, "en")}` : ""}. This order opens it again. Send this one only if you want to be back in that trade.`,
   }),
-  /** Its user has deleted these, which other AIs had asked for. `since`: after the preview of this one. */
-  replaces_deleted: wording<{ symbol: string; orders: readonly HeldOrders[]; since?: true }>({
-    ai: ({ symbol, orders, since }) =>
-      `${since ? "nothing was sent yet: " : ""}the user has deleted ${heldForAi(symbol, orders)} ${since ? "after the preview" : "a moment ago"}, which another AI had placed, and this order brings that back. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`,
-    id: ({ symbol, orders }) =>
-      `Anda baru saja menghapus ${held(symbol, orders, "di")} dari AI lain. Order ini memasangnya lagi. Kirim yang ini hanya kalau Anda tetap menginginkannya.`,
-    en: ({ symbol, orders }) =>
-      `You deleted ${held(symbol, orders, "at")} from another AI a moment ago. This order brings it back. Send this one only if you want it after all.`,
+  /**
+   * This AI has ended these while they waited; without one its user has, and other AIs had asked for them. `set`: conditional
+   * ones. `since`: after the preview of this one.
+   */
+  replaces_deleted: wording<{
+    symbol: string;
+    orders: readonly HeldOrders[];
+    set: readonly WaitingConditional[];
+    ai?: string;
+    since?: true;
+  }>({
+    ai: ({ symbol, orders, set, ai, since }) => {
+      const heldText = orders.length > 0 ? [heldForAi(symbol, orders)] : [];
+      const what = [...heldText, ...conditionalsForAi(symbol, set)].join(" and ");
+      const when = since ? "after the preview" : "a moment ago";
+      const ended = ai
+        ? `${senderText(ai, "ai")} has cancelled ${what} ${when}`
+        : `the user has deleted ${what} ${when}, which another AI had placed`;
+      return `${since ? "nothing was sent yet: " : ""}${ended}, and this order brings that back. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`;
+    },
+    id: ({ symbol, orders, set, ai }) => {
+      const what = heldAndSet(symbol, orders, set, "di");
+      const ended = ai
+        ? `${what} baru saja dibatalkan oleh ${senderText(ai, "id")}`
+        : `Anda baru saja menghapus ${what} dari AI lain`;
+      return `${ended}. Order ini memasangnya lagi. Kirim yang ini hanya kalau Anda tetap menginginkannya.`;
+    },
+    en: ({ symbol, orders, set, ai }) => {
+      const what = heldAndSet(symbol, orders, set, "at");
+      const ended = ai
+        ? `${what} was cancelled a moment ago by ${senderText(ai, "en")}`
+        : `You deleted ${what} from another AI a moment ago`;
+      return `${ended}. This order brings it back. Send this one only if you want it after all.`;
+    },
   }),
   opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
     ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",

@@ -145,5 +145,5 @@ export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?
     order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
     broker_check,
   };
-  return { request, symbol, figures, waited: { type, price_open, at } };
+  return { request, symbol, figures, waited: { type, volume, price_open, at } };
 }

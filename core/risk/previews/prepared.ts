@@ -93,7 +93,7 @@ export interface Held extends HeldPosition {
 }
 
 /** A waiting order that is to be cancelled, as it was read at that time. */
-export interface WaitingOrder extends Pick<PendingOrder, "type" | "price_open"> {
+export interface WaitingOrder extends Pick<PendingOrder, "type" | "volume" | "price_open"> {
   at: number;
 }
 

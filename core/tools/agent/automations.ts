@@ -11,7 +11,7 @@ import type { ConditionalRow } from "../../automation/outcome.ts";
 import { type AutomationOf, CUT_SHORT, type TeamRequest } from "../../automation/records.ts";
 import { legacySchedule, taskSchedule } from "../../automation/schedule.ts";
 import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
-import { callerNamed, lastingName, theCall } from "../../call/call.ts";
+import { byAi, callerNamed, lastingName, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
 import { askedMode } from "../team/open-case.ts";
@@ -68,12 +68,14 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
   };
 }
 
-/** The AI that has cancelled it. */
+/** Who has cancelled it. Its user's own doing is news to an AI alone. */
 const cancellerOf = ({
   status,
   data: { ended_by: created_by, ended_client: client },
 }: ConditionalRow | AutomationOf<"task">) =>
-  status === "cancelled" && created_by ? { cancelled_by: { created_by, client } } : {};
+  status === "cancelled" && created_by && (created_by !== "user" || byAi())
+    ? { cancelled_by: { created_by, client } }
+    : {};
 
 /** Who has changed what another had made. A time that its user gives an AI's task makes it no less that AI's. */
 function changerOf({ created_by, client, made_by, data }: AutomationOf<"task">) {
@@ -212,10 +214,10 @@ export const automationTools = [
         const { symbol, order } = row.data;
         const why = because("conditional_cancelled", { number: id, side: order.side, volume: order.volume, symbol });
         rt.waitingOrders.noteCancelled(account, { symbol, why, by: lastingName() });
-        // Its AI isn't to set it anew at once.
-        const isUsers = theCall().by.kind === "owner";
+        const { condition } = row.data;
         const maker = callerNamed(row.created_by, row.client);
-        if (isUsers) rt.accounts.get(account)?.guard.declined.add(maker, opening(symbol));
+        const { declined } = (rt.accounts.get(account) ?? rt.detached).guard;
+        declined.noteEnded({ id, account, conditional: { order, condition } }, theCall().by, [maker], opening(symbol));
       }
       const ended = rt.automations.get(id) ?? row;
       const going = goesOn(rt, ended);

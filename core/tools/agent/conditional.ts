@@ -340,7 +340,10 @@ export const conditionalTools = [
       const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
       const { created_by, client } = old ?? { created_by: author(), client: clientName() };
       const added = rt.automations.add("conditional", key, data, created_by, due, client);
-      if (old) guard.declined.takeBack(callerNamed(created_by, client), opening(symbol));
+      if (old) {
+        guard.declined.takeBack(callerNamed(created_by, client), opening(symbol));
+        guard.declined.dropEnded(old.id);
+      }
       const row = data.runner ? await handToExpert(rt, added) : added;
       if (row.status === "pending") guard.condSet(row.id, planned.order, condition);
       return {

@@ -55,9 +55,10 @@ export function handedOn({ automations }: Runtime, routine: string, account?: st
  */
 export function stopStarted(rt: Runtime, row: AutomationRow, asks = false): void {
   if (row.kind !== "task") return;
-  if (theCall().by.kind === "owner") {
-    rt.detached.guard.declined.add(callerNamed(row.created_by, row.client), LEAVING);
-  }
+  const { id, account, data } = row;
+  const maker = callerNamed(row.created_by, row.client);
+  const ended = { id, account: account ?? "", prompt: data.prompt };
+  rt.detached.guard.declined.noteEnded(ended, theCall().by, [maker], LEAVING);
   for (const id of tasksAtWork(rt, row)) stopTrades(rt, id, asks);
   if (row.data.routine === undefined) return;
   for (const { id } of handedOn(rt, row.data.routine, row.account)) rt.automations.cancel(id);

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { teamMode } from "../../../shared/team.ts";
@@ -25,7 +26,7 @@ import {
   scheduleInput,
   taskSchedule,
 } from "../../automation/schedule.ts";
-import { author, byAi, clientName, sourceOf, theCall } from "../../call/call.ts";
+import { author, byAi, clientName, sourceOf, talkOf, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -118,6 +119,22 @@ function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, du
   if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
 }
 
+/** What somebody has just stopped another AI may set anew without knowing of that: it is told once. */
+function refuseStopped(rt: Runtime, { prompt: asked }: TaskWork): void {
+  const { by, begun, agreed } = theCall();
+  if (by.kind !== "ai" || agreed || wantsNoOrder(asked)) return;
+  const { guard } = rt.account();
+  const tasks = guard.declined.endedByOthers().flatMap(({ id, prompt, ai }) => {
+    const isOver = prompt && !wantsNoOrder(prompt) && rt.automations.get(id)?.status !== "pending";
+    return isOver ? { id, prompt: oneLine(prompt, 100), ai } : [];
+  });
+  const known = tasks.map(({ id }) => id);
+  const task = JSON.stringify([talkOf(), "task"]);
+  if (tasks.length === 0 || guard.toldFirst.knows(task, guard.now(), begun.told ?? 0, known, 0)) return;
+  guard.toldFirst.tell(task, guard.now(), known);
+  throw refuse("task_just_stopped", { tasks });
+}
+
 /** Whose words a task is. */
 interface Maker {
   by: string;
@@ -135,6 +152,7 @@ export function putTask(
   const task = { ...work, repeat, at_wib, runs: 0, schedule };
   const account = rt.account().key || null;
   refuseTwin(rt, account, task, due);
+  refuseStopped(rt, work);
   checkTaskRoom(rt);
   const { id, due_at } = rt.automations.add("task", account, task, maker.by, due, maker.client);
   const runs = { runs_at: due_at, runs_at_wib: wibMoment(due), ...onUsersClock({ due_at, data: task }) };

@@ -4,7 +4,7 @@ import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, refuse } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { startCore } from "../../../test/core-runtime.ts";
-import { begin, OWNER } from "../../call/call.ts";
+import { begin, type Caller, callerNamed, OWNER } from "../../call/call.ts";
 import { TradeGuard } from "../../risk/guard.ts";
 import { PAPER_RULES } from "../../risk/paper-account.ts";
 import type { ToolRequest } from "../../runtime.ts";
@@ -190,10 +190,14 @@ test.each([
   "a task that its user has just %s isn't set anew unasked, and its AI's own orders stay free",
   async (_, tool, how) => {
     const task = { prompt: `Buy XAUUSD, ${tool}`, in_minutes: 60 };
-    const { id } = await call("schedule_task", task);
+    const set = () => call("schedule_task", task);
+    // It is told of the one before.
+    const { id } = await set().catch(set);
     await begin(OWNER, () => core.call(tool, { id, ...how }));
     bar.says = "no";
-    await expect(call("schedule_task", { ...task, in_minutes: 1 }, "Other")).resolves.toHaveProperty("id");
+    const other = () => call("schedule_task", { ...task, in_minutes: 1 }, "Other");
+    await expect(other()).rejects.toThrow(`the user has stopped task ${id} (“${task.prompt}”)`);
+    await expect(other()).resolves.toHaveProperty("id");
     expect(told(await call("preview_order", buy))).toBe(0);
     await expect(call("schedule_task", { ...task, in_minutes: 1 })).rejects.toThrow("the user declined");
     expect(bar.questions).toEqual([["schedule_task", "declined"]]);
@@ -524,6 +528,33 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   expect(stop()).toBe(0);
 });
 
+test("a stop that one AI has just tightened another reads of, and moves away only by its user's press", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 4000 });
+  const change = (sl: number, by = name) => call("preview_modify_position", { ticket, sl }, by);
+  const other = `${name}, another`;
+  const loosen = async (sl: number) => {
+    const { why, confirm_token } = await change(sl, other);
+    return { read: usersLevels({ why }), send: () => call("confirm_trade", { confirm_token }, other), confirm_token };
+  };
+
+  await confirm(await change(4030));
+  await confirm(await change(4020));
+  for (const sl of [4010, 0]) {
+    const { read, send } = await loosen(sl);
+    expect(read).toEqual([{ what: "stop loss", tickets: [ticket], now: 4020, to: sl, ai: `mcp:${name}` }]);
+    await expect(send()).rejects.toThrow(`“${name}” has set the stop of ${ticket} a moment ago`);
+  }
+  await (await loosen(4040)).send();
+  await (await loosen(4025)).send();
+  later(601_000);
+  await (await loosen(4015)).send();
+  vi.restoreAllMocks();
+  await confirm(await change(4018));
+  await sendAsOwner(await loosen(4010));
+  expect(terminal.account.positions.get(ticket)!.sl).toBe(4010);
+});
+
 test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
@@ -538,10 +569,51 @@ test("another AI reads that its order brings back one that their user has delete
   const deleted = new RegExp(`the user has deleted BUY_LIMIT .*#${result.order}\\)`);
   await expect(other("confirm_trade", { confirm_token })).rejects.toThrow(deleted);
   expect((await other("preview_order", limit)).warnings.join()).toMatch(deleted);
-  expect((await other("preview_order", { ...buy, side: "SELL" })).warnings.join()).not.toContain("deleted");
+  expect((await other("preview_order", { ...buy, side: "SELL" })).warnings.join()).not.toMatch(deleted);
   await expect(other("quick_order", buy)).rejects.toThrow(deleted);
   expect(await other("quick_order", buy)).toMatchObject({ executed: true });
 });
+
+test.each([
+  ["its user", OWNER, "the user has deleted"],
+  ["an AI", callerNamed("mcp", "Rook"), "“Rook” has cancelled"],
+])(
+  "what %s has ended while it waited another AI brings back only once it was told, also after a restart",
+  async (_, by, told) => {
+    const core = await startCore();
+    const terminal = await core.terminal();
+    terminal.setPrice("XAUUSD", 4800);
+    const as = (who: Caller) => (tool: string, input: Record<string, unknown>) =>
+      begin(who, () => core.call(tool, input), { thread: {} });
+    const [knight, bishop, ender] = [callerNamed("mcp", "Knight"), callerNamed("mcp", "Bishop"), by].map(as);
+    const limit = { ...buy, type: "limit", price: 4750, sl: 4700, tps: [4900] };
+    const conditional = { ...buy, condition: "price_above", level: 4850, sl: 4700 };
+
+    const { legs } = await knight("place_bracket_order", limit);
+    const cancel = await ender("preview_cancel_order", { ticket: legs[0].result.order });
+    await ender("confirm_trade", { confirm_token: cancel.confirm_token });
+    const { id } = await as(callerNamed("mcp", "Queen"))("set_conditional_order", conditional).catch(() =>
+      as(callerNamed("mcp", "Queen"))("set_conditional_order", conditional),
+    );
+    await ender("cancel_automation", { id });
+    const { rt } = core;
+    const { guard } = rt.accounts.get(rt.active!)!;
+    const anew = new TradeGuard(guard.broker, guard.limits, new AuditLog(rt.cfg.auditDb, () => undefined), guard.opts);
+    const { warnings } = await begin(callerNamed("mcp", "Bishop"), () =>
+      anew.previewOpen({ ...buy, side: "BUY", type: "market" }),
+    );
+    expect(warnings?.join()).toMatch(`${told} BUY_LIMIT 0.01 XAUUSD waiting at 4750`);
+    expect(warnings?.join()).toMatch(`BUY MARKET 0.01 XAUUSD on price_above 4850 (id ${id}) a moment ago`);
+    for (const [tool, input] of [
+      ["place_bracket_order", limit],
+      ["set_conditional_order", conditional],
+    ] as const) {
+      await expect(bishop(tool, input)).rejects.toThrow(told);
+      await bishop(tool, input);
+    }
+    await core.stop();
+  },
+);
 
 /** The levels of its user that an AI reads it would move. */
 const usersLevels = ({ why = [] }: { why?: Reason[] }) =>

@@ -199,7 +199,9 @@ test("a conditional order that another AI has set since stops an AI's preview on
   await call("Knight", "cancel_automation", { id });
   const next = await prepare();
   await call("Knight", "cancel_automation", { id: (await set().catch(set)).id });
-  expect(await call("Bishop", "confirm_trade", { confirm_token: next })).toMatchObject({ executed: true });
+  const confirm = () => call("Bishop", "confirm_trade", { confirm_token: next });
+  await expect(confirm()).rejects.toThrow("nothing was sent yet: “Knight” has cancelled BUY MARKET 0.05 XAUUSD");
+  expect(await confirm()).toMatchObject({ executed: true });
   await core.stop();
 });
 
