@@ -17,6 +17,7 @@ import {
   isWithAnother,
   keptOn,
   leftToExperts,
+  oldestFirst,
   sendGuard,
   toldNow,
 } from "./ea-told.ts";
@@ -166,7 +167,7 @@ async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>
   // The expert that was pushed out may still keep some.
   if (rt.bridge.hasRival(account)) return;
   const { unfit } = stateOf(account);
-  for (const row of rt.automations.list("conditional", { status: "pending", account })) {
+  for (const row of oldestFirst(rt, account)) {
     const { id, data } = row;
     if (data.runner === "ea" || Date.parse(row.due_at) <= now) continue;
     // Past its level, it loses more or less with each move of the price, and would go to and fro.

@@ -38,6 +38,10 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   noteTaken(rt, key, { ea_sends: !limits.dry && !limits.paused, ea_limits: limitsToKeep(guard) });
 }
 
+/** Those that wait. Who was set first goes first: the limits may have no room for all that come true together. */
+export const oldestFirst = (rt: Runtime, account?: string): ConditionalRow[] =>
+  rt.automations.list("conditional", { status: "pending", account }).reverse();
+
 export const leftToExperts = (rt: Runtime, account: string) =>
   rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.runner === "ea");
 

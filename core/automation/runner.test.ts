@@ -120,6 +120,15 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title, body, about: ACCOUNT, by: "app", quiet: true }]);
   });
 
+  test("go out in the order in which they were set, where the limits have no room for all", async () => {
+    await start("1.23", { limits: { max_assistant_entries: 1 } });
+    const ids = [2000, 1999].map((level) => add({ type: "price_above", level }));
+    // The first one's check takes longer.
+    terminal.fault("trade", { delay: 50, times: 1 });
+    await pass();
+    expect(ids.map((id) => row(id)?.status)).toEqual(["sent", "failed"]);
+  });
+
   test("of an AI also go against what is open, and add to what has just gone out", async () => {
     await start("1.23");
     const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
@@ -1139,7 +1148,7 @@ describe("orders that the expert keeps", () => {
       await pass();
       expect(kept()).toEqual([]);
       await pass(Date.now() + 11_000);
-      expect(kept().sort()).toEqual([first.id, second.id]);
+      expect(kept()).toEqual([first.id, second.id]);
       terminal.setPrice("XAUUSD", 2012);
       await core.call("list_auto_stops");
       await pass();
