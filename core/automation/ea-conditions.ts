@@ -388,5 +388,7 @@ async function arm(rt: Runtime, row: ConditionalRow, now: number): Promise<void>
   // Noted first: an order that the expert may hold is never watched here, too. It may have been cancelled since the look began.
   if (!setRunner(rt, id, "ea", params)) return;
   rt.log(`conditional ${id}: given to the EA again`);
+  // What one may lose depends on all that it keeps.
+  await sendGuard(rt, GUARD_EVERY_MS);
   await rt.account().broker.condAdd(params);
 }
