@@ -17,6 +17,7 @@ import {
   isWithAnother,
   keptOn,
   leftToExperts,
+  oldestFirst,
   sendGuard,
   toldNow,
 } from "./ea-told.ts";
@@ -166,7 +167,7 @@ async function giveBack(rt: Runtime, account: string, share: ReadonlySet<number>
   // The expert that was pushed out may still keep some.
   if (rt.bridge.hasRival(account)) return;
   const { unfit } = stateOf(account);
-  for (const row of rt.automations.list("conditional", { status: "pending", account })) {
+  for (const row of oldestFirst(rt, account)) {
     const { id, data } = row;
     if (data.runner === "ea" || Date.parse(row.due_at) <= now) continue;
     // Past its level, it loses more or less with each move of the price, and would go to and fro.
@@ -387,5 +388,7 @@ async function arm(rt: Runtime, row: ConditionalRow, now: number): Promise<void>
   // Noted first: an order that the expert may hold is never watched here, too. It may have been cancelled since the look began.
   if (!setRunner(rt, id, "ea", params)) return;
   rt.log(`conditional ${id}: given to the EA again`);
+  // What one may lose depends on all that it keeps.
+  await sendGuard(rt, GUARD_EVERY_MS);
   await rt.account().broker.condAdd(params);
 }

@@ -59,13 +59,13 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
     return status;
   }
   try {
-    // The limits first: the order may come true in the very next tick.
-    await sendGuard(rt);
     if (!(await expertsShare(rt, key)).has(row.id)) {
       rt.automations.note(row.id, { data: { ...reread(rt, row).data, ea_params: params } });
       watchHere(rt, row);
       return reread(rt, row);
     }
+    // The limits first: the order may come true in the very next tick.
+    await sendGuard(rt);
     // An entry of an earlier install may have the same id.
     if ((await add()) !== "pending") {
       await broker.condDel(row.id);

@@ -6,6 +6,7 @@ import { dayAtStops, lossOn } from "../risk/loss.ts";
 import { entriesBeforeOrder } from "../risk/ownership.ts";
 import type { Runtime } from "../runtime.ts";
 import { lossWhenMet } from "./blocked.ts";
+import { stateOf } from "./ea-state.ts";
 import type { ConditionalRow } from "./outcome.ts";
 
 /**
@@ -29,7 +30,7 @@ export async function expertsShare(
   for (const row of waiting) {
     if ((await guard.condProblems(row.data.symbol, row.data.order.volume)).length === 0) allowed.push(row);
   }
-  const fitting = await fitTogether(guard, [...leaving, ...allowed]).catch((error) => {
+  const fitting = await fitTogether(guard, account, [...leaving, ...allowed]).catch((error) => {
     // Nobody knows then what the day has left.
     if (error instanceof UnreadableFigureError || refusedFor(error, "day_deals_missing")) return [];
     throw error;
@@ -37,7 +38,7 @@ export async function expertsShare(
   return new Set(fitting.map(({ id }) => id));
 }
 
-async function fitTogether(guard: TradeGuard, rows: ConditionalRow[]): Promise<ConditionalRow[]> {
+async function fitTogether(guard: TradeGuard, account: string, rows: ConditionalRow[]): Promise<ConditionalRow[]> {
   const most = guard.limits.max_daily_loss_usd;
   if (most === null || rows.length === 0) return rows;
   await guard.broker.prime({ history: true });
@@ -46,7 +47,7 @@ async function fitTogether(guard: TradeGuard, rows: ConditionalRow[]): Promise<C
   // The expert itself refuses what it has no figures for.
   if (Number.isNaN(day.units)) return rows;
   let [left, together] = [Number.POSITIVE_INFINITY, 0];
-  return rows.filter(({ data }) => {
+  const fitting = rows.filter(({ data }) => {
     const info = day.infos.get(data.symbol);
     const stop = info && { ...lossWhenMet(data, info, day.currency), loss: 0 };
     const room = Math.min(left, most - Math.max(lossOn(day, guard, stop), lossOn(day, guard, stop, true)));
@@ -58,4 +59,7 @@ async function fitTogether(guard: TradeGuard, rows: ConditionalRow[]): Promise<C
     together += loss;
     return true;
   });
+  // In steps: it moves with the price of what is open without a stop, and the expert is told each change.
+  if (fitting.length > 0) stateOf(account).dayLeft = Math.floor((20 * left) / most + NOISE) / 20;
+  return fitting;
 }

@@ -9,6 +9,8 @@ interface EaCondState {
   dirty: boolean;
   /** Whether the list was read since the expert connected. */
   listed?: boolean;
+  /** The part of the day's loss limit that was last left for the orders that it keeps. */
+  dayLeft?: number;
   /** When the limits last had no room for the orders that are watched here, by their id. */
   unfit: Map<number, number>;
   /**

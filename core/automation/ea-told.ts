@@ -1,7 +1,9 @@
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import { sum } from "../analysis/sum.ts";
 import type { EaCondGuard } from "../bridge/records.ts";
 import type { TradeGuard } from "../risk/guard.ts";
+import { fixed } from "../risk/volume.ts";
 import type { Runtime } from "../runtime.ts";
 import { stateOf } from "./ea-state.ts";
 import { type ConditionalRow, noteHeldBack } from "./outcome.ts";
@@ -24,7 +26,7 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   const state = stateOf(key);
   let limits: EaCondGuard;
   try {
-    limits = await guard.condGuard();
+    limits = withinDay(rt, key, await guard.condGuard());
     const text = JSON.stringify(limits);
     if (text === state.guard && Date.now() - state.guardAt < everyMs) return;
     // Noted before the answer: the expert keeps what was sent last, not what was answered last.
@@ -37,6 +39,27 @@ export async function sendGuard(rt: Runtime, everyMs = 0): Promise<void> {
   state.deaf = false;
   noteTaken(rt, key, { ea_sends: !limits.dry && !limits.paused, ea_limits: limitsToKeep(guard) });
 }
+
+/** So much more than planned an order may always lose: for the spread, and for the way to the next tick. */
+const SLIPPED = 1.1;
+
+/**
+ * Where the price jumps over their levels, orders lose more at their stops than was planned. So none may lose more than what
+ * lets all that the expert keeps still fit into the day together, if each loses more by the same factor.
+ */
+function withinDay(rt: Runtime, account: string, limits: EaCondGuard): EaCondGuard {
+  const { day_loss, risk_trade } = limits;
+  // Not a number where one may have no stop: with any limit for one order, the expert would refuse that.
+  const losses = keptOn(rt, account).map(({ data }) => -(data.loss_if_sl?.amount ?? Number.NaN));
+  const left = day_loss * (stateOf(account).dayLeft ?? 1);
+  const most = Math.max(...losses) * Math.max(SLIPPED, left / sum(losses, (loss) => loss));
+  const isLower = day_loss > 0 && most > 0 && (risk_trade === 0 || most < risk_trade);
+  return isLower ? { ...limits, risk_trade: fixed(most, 2) } : limits;
+}
+
+/** Those that wait. Who was set first goes first: the limits may have no room for all that come true together. */
+export const oldestFirst = (rt: Runtime, account?: string): ConditionalRow[] =>
+  rt.automations.list("conditional", { status: "pending", account }).reverse();
 
 export const leftToExperts = (rt: Runtime, account: string) =>
   rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.runner === "ea");

@@ -120,6 +120,15 @@ describe("orders that this program watches", () => {
     expect(notes).toEqual([{ op: "notify", title, body, about: ACCOUNT, by: "app", quiet: true }]);
   });
 
+  test("go out in the order in which they were set, where the limits have no room for all", async () => {
+    await start("1.23", { limits: { max_assistant_entries: 1 } });
+    const ids = [2000, 1999].map((level) => add({ type: "price_above", level }));
+    // The first one's check takes longer.
+    terminal.fault("trade", { delay: 50, times: 1 });
+    await pass();
+    expect(ids.map((id) => row(id)?.status)).toEqual(["sent", "failed"]);
+  });
+
   test("of an AI also go against what is open, and add to what has just gone out", async () => {
     await start("1.23");
     const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
@@ -1097,6 +1106,36 @@ describe("orders that the expert keeps", () => {
       expect(row(third.id)?.data.why).toMatchObject([{ code: "day_loss_at_stops" }]);
     });
 
+    test("also where the price jumps over their levels, for which the expert is ready as soon as it is back", async () => {
+      await start("1.27", { limits });
+      await recordEquity(core.rt, ACCOUNT);
+      const orders = [await set(2001), await set(2002)];
+      const before = terminal.commands("cond_guard").length;
+      terminal.drop();
+      for (const there of [false, true]) await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT) === there);
+      await pass();
+      expect(terminal.commands("cond_guard")[before].params).toMatchObject({ day_loss: "60", risk_trade: "30" });
+      terminal.setPrice("XAUUSD", 2010);
+      await core.call("list_auto_stops");
+      await pass();
+      const why = (loss: number) => {
+        const facts = { limit: "max_daily_loss_usd", loss, currency: "USD", most: 60 };
+        return [{ code: "conditional_above_day", facts }];
+      };
+      expect(orders.map(({ id }) => row(id)?.data.why)).toEqual([why(36.18), why(35.18)]);
+    });
+
+    test("beside what is open, without being told so again and again", async () => {
+      await start("1.27", { limits });
+      await open(1985);
+      await set(2011);
+      const told = () => terminal.commands("cond_guard").map(({ params }) => params.risk_trade);
+      expect(told().at(-1)).toBe("42");
+      const before = told().length;
+      for (const _ of [1, 2, 3]) await pass();
+      expect(told().length).toBe(before);
+    });
+
     test("also when this program sends one of its own before them", async () => {
       await start("1.27", { limits });
       const [first, , third] = [await set(2002), await set(2003), await set(2001)];
@@ -1139,7 +1178,7 @@ describe("orders that the expert keeps", () => {
       await pass();
       expect(kept()).toEqual([]);
       await pass(Date.now() + 11_000);
-      expect(kept().sort()).toEqual([first.id, second.id]);
+      expect(kept()).toEqual([first.id, second.id]);
       terminal.setPrice("XAUUSD", 2012);
       await core.call("list_auto_stops");
       await pass();
@@ -1185,7 +1224,10 @@ describe("orders that the expert keeps", () => {
   });
 
   test("that it refuses for their loss name the account's currency", async () => {
-    await start("1.27", { terminal: { currency: "USC" }, limits: { max_risk_per_trade_usd: 0.3 } });
+    await start("1.27", {
+      terminal: { currency: "USC" },
+      limits: { max_risk_per_trade_usd: 0.3, max_daily_loss_usd: 1000 },
+    });
     await recordEquity(core.rt, ACCOUNT);
     const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
     const id = await arm(2010, { order });

@@ -9,7 +9,7 @@ import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
 import { noteBlocked, noteOn } from "./blocked.ts";
 import { isListed, makeWay, syncEaConds, watchHere } from "./ea-conditions.ts";
-import { awaitsExpert, eaCondSilent, isWithAnother } from "./ea-told.ts";
+import { awaitsExpert, eaCondSilent, isWithAnother, oldestFirst } from "./ea-told.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, expire, noteHeldBack, noteSent, tellUnsent } from "./outcome.ts";
 import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
@@ -19,12 +19,14 @@ import { endedUnoffered, endedUnseen, endPassed } from "./settle.ts";
 const looking = new WeakSet<TradingAccount>();
 /** Those where it is being noted what blocks the orders: on a slow line that holds up no look at the prices. */
 const noting = new WeakSet<TradingAccount>();
+/** The last order that each account is being sent. */
+const sending = new WeakMap<TradingAccount, Promise<unknown>>();
 
 /** One look at everything that is set to happen by itself; it ends when the orders that it sends are through. */
 export async function runAutomations(rt: Runtime, now: number): Promise<void> {
   catchUp(rt);
   removeHighlights(rt, now);
-  const pending = rt.automations.list("conditional", { status: "pending" });
+  const pending = oldestFirst(rt);
   const online = rt.online();
   for (const row of pending) if (!online.some(({ key }) => key === row.account)) waitForAccount(rt, row, now);
   await Promise.all(
@@ -75,7 +77,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
   const sends: Promise<void>[] = [];
   const cutOff = isCutOff(rt, rows, now);
   // Some move between this program and the expert.
-  const waiting = () => rt.automations.list("conditional", { status: "pending", account: account.key });
+  const waiting = () => oldestFirst(rt, account.key);
   looking.add(account);
   try {
     await followExpert(rt, account.key, rows, now);
@@ -209,8 +211,17 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   if (!sent.executed) tellUnsent(rt, row, [because("simulation_on")]);
 }
 
+/** Those that come true together leave in their order: each is prepared once the one before it is through. */
+function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
+  const account = rt.account();
+  const before = sending.get(account);
+  const sent = Promise.allSettled([before]).then(() => sendNow(rt, row));
+  sending.set(account, sent);
+  return sent;
+}
+
 /** Sends the order through the same gate as every other, with every check made anew. */
-async function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
+async function sendNow(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   return arrangedBy(callerNamed(row.created_by, row.client), async () => {
     const { order } = row.data;
     await makeWay(rt);

@@ -9,12 +9,14 @@ import type { EaCondEntry, TradeReply } from "../bridge/records.ts";
 import { onceBack } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
 import { brokerTimeAt, foundTickets } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { findAmongOthers } from "../risk/lost-orders.ts";
 import { insideHours } from "../risk/timing.ts";
+import { fixed } from "../risk/volume.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { eaCondsDirty, stateOf } from "./ea-state.ts";
@@ -239,11 +241,17 @@ function whyNotSent(rt: Runtime, result: string, isHeard: boolean): Reason {
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
 }
 
-/** The expert names no currency. */
+/** The expert names no currency, nor whether it was its user's limit for one order or the day that had no room. */
 function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
-  const { loss, most } = facts as Record<"loss" | "most", number | string>;
-  const currency = rt.book.get(rt.account().key)?.last?.currency ?? "";
-  return { code, facts: { ...facts, loss: Number(loss), most: Number(most), currency } };
+  const { key, guard } = rt.account();
+  const { max_daily_loss_usd: day, max_risk_per_trade_usd: risk } = guard.limits;
+  const currency = rt.book.get(key)?.last?.currency ?? "";
+  const said = facts as Record<"loss" | "most", number | string>;
+  const [loss, most] = [Number(said.loss), Number(said.most)];
+  if (code !== "conditional_above_risk" || day === null) return { code, facts: { ...facts, loss, most, currency } };
+  const own = risk === null ? Number.NaN : fixed(risk * (unitsPerUsd(currency) ?? 1), 2);
+  if (loss > own) return { code, facts: { ...facts, loss, most: own, currency } };
+  return because("conditional_above_day", { limit: "max_daily_loss_usd", loss, currency, most: day });
 }
 
 function readOutcome(text: string): unknown {

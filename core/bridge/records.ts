@@ -306,6 +306,7 @@ export interface EaCondGuard {
   max_entries: number;
   /** Account currency; -1 when the limit is set but can't be converted: the expert then refuses. */
   day_loss: number;
+  /** Account currency; also what the day has left for one order, where that is less than its user's limit. */
   risk_trade: number;
   spread: number;
   /** Minutes of the day in UTC+7. While this program is open, they begin later once the orders of the hour are used up. */

@@ -74,6 +74,12 @@ export const LIMIT_REASONS = {
     id: "Rugi di stop loss {loss} {currency}; batasnya {most} {currency} per order.",
     en: "The loss at the stop is {loss} {currency}; the limit is {most} {currency} per order.",
   }),
+  /** `most` is in USD. */
+  conditional_above_day: wording<{ limit: "max_daily_loss_usd"; loss: number; currency: string; most: number }>({
+    ai: "from the price of that moment the loss at the stop is {loss} {currency}; with the open positions and waiting orders, that could pass the daily loss limit of {most} USD",
+    id: "Dari harga saat itu, rugi di stop loss {loss} {currency}. Bersama posisi yang terbuka dan order yang menunggu, itu bisa melewati batas rugi harian {most} USD.",
+    en: "From the price at that moment, the loss at the stop is {loss} {currency}. With the open positions and waiting orders, that could pass the daily loss limit of {most} USD.",
+  }),
   conditional_day_loss: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; currency: string }>({
     ai: "the assistant is {loss} {currency} down today; the daily limit is {most} {currency}",
     id: "Hasil asisten hari ini −{loss} {currency}; batas rugi harian {most} {currency}.",
