@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf, refuse, refusedFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -14,6 +15,8 @@ import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, expire, noteHeldBack, noteSent, tellUnsent } from "./outcome.ts";
 import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 import { endedUnoffered, endedUnseen, endPassed } from "./settle.ts";
+
+const MOST_BEHIND_MS = 5000;
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -211,11 +214,15 @@ async function carryOut(rt: Runtime, row: ConditionalRow, price: number): Promis
   if (!sent.executed) tellUnsent(rt, row, [because("simulation_on")]);
 }
 
-/** Those that come true together leave in their order: each is prepared once the one before it is through. */
+/**
+ * Those that come true together leave in their order: each is prepared once the one before it is through. A lost answer holds
+ * none up for longer: the price moves on.
+ */
 function send(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult> {
   const account = rt.account();
   const before = sending.get(account);
-  const sent = Promise.allSettled([before]).then(() => sendNow(rt, row));
+  const isThrough = Promise.race([Promise.allSettled([before]), sleep(MOST_BEHIND_MS, undefined, { ref: false })]);
+  const sent = isThrough.then(() => sendNow(rt, row));
   sending.set(account, sent);
   return sent;
 }
