@@ -302,3 +302,21 @@ test("an AI doesn't send by itself what lets the day's loss pass its limit at th
   for (const preview of [loosening[0], loosening.at(-1)!]) await guard.confirm(await refused(preview));
   expect([position, order, ...members].map(({ sl }) => sl)).toEqual([0, 0, 0, 0]);
 });
+
+test("nor does it open by itself what could take the day there, whether it has a stop or is a grid", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
+  const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 } as const;
+  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.1, sl_mode: "price", sl: 1990 } as const;
+  const first = await byAi(() => guard.previewOpen({ ...buy, sl: 1997 }));
+  await byAi(() => guard.confirm(first.confirm_token));
+  for (const preview of [() => guard.previewOpen({ ...buy, sl: 1997 }), () => guard.previewGrid(grid)]) {
+    const { confirm_token } = await byAi(preview);
+    const sent = paper.sent.length;
+    await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("so only the user can send it, not an AI");
+    expect(paper.sent).toHaveLength(sent);
+    await guard.confirm(confirm_token);
+  }
+  const { confirm_token } = await byAi(() => guard.previewOpen(buy));
+  await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("needs something left of the daily limit");
+});

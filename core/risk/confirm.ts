@@ -9,6 +9,7 @@ import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { stillCount } from "../steady-clock.ts";
 import { noteRuleChange } from "./auto-stops.ts";
+import { beyondDayProblems } from "./beyond-day.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
 import { endLate, endWith, noteSince } from "./bundles/end-sending.ts";
 import { sendClose } from "./close-parts.ts";
@@ -215,6 +216,7 @@ async function recheck(
     ];
     if (problems.length === 0) problems = await recheckAgainst(guard, preview);
     if (problems.length === 0) problems = await recheckReopens(guard, preview);
+    if (problems.length === 0 && !whole) problems = await beyondDayProblems(guard, [request]);
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);

@@ -9,6 +9,7 @@ import { hasItsBroker, isLinked, isOfLine, type Persist } from "../../broker/lin
 import { going, theCall } from "../../call/call.ts";
 import { steadyNow, stillCount } from "../../steady-clock.ts";
 import type { GridUnderWay } from "../../store/outgoing-orders.ts";
+import { beyondDayProblems } from "../beyond-day.ts";
 import { type ConfirmResult, confirmNow, previewRow } from "../confirm.ts";
 import { followStep, isChangedByNow } from "../cut-requests.ts";
 import { jointFate } from "../fate.ts";
@@ -446,6 +447,7 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
   await refuseFor(guard, bundle, check);
   await refuseFor(guard, bundle, () => recheckAgainst(guard, bundle));
   await refuseFor(guard, bundle, () => recheckReopens(guard, bundle));
+  await refuseFor(guard, bundle, () => beyondDayProblems(guard, orders));
 }
 
 /** Its stops are judged together: some of them may come nearer. */

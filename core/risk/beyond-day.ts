@@ -1,0 +1,44 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { sum } from "../analysis/sum.ts";
+import type { OpenRequest } from "../bridge/records.ts";
+import { theCall } from "../call/call.ts";
+import { isUsersYes } from "./declined.ts";
+import type { TradeGuard } from "./guard.ts";
+import { atStop, dayLossAtStops, dayResult, noRoomInDay } from "./loss.ts";
+import { entriesBeforeOrder } from "./ownership.ts";
+import { entryPrice } from "./previews/new-order.ts";
+
+const limit = "max_daily_loss_usd";
+
+/**
+ * Why an AI may not send these new orders, which are one trade, by itself: with their stops and all others hit, the day could
+ * end beyond its limit. Its user may, who reads that in the slip.
+ */
+export async function beyondDayProblems(guard: TradeGuard, orders: readonly OpenRequest[]): Promise<Reason[]> {
+  const { broker, limits } = guard;
+  const { by, arranged } = theCall();
+  const most = limits.max_daily_loss_usd;
+  if (most === null || orders.length === 0 || by.kind !== "ai" || arranged || isUsersYes()) return [];
+  const [{ symbol, side }] = orders;
+  await broker.prime({ symbol, history: true });
+  const [info, { currency, server_time }, entries] = await Promise.all([
+    broker.checked.getSymbolInfo(symbol),
+    broker.checked.getAccount(),
+    entriesBeforeOrder(guard),
+  ]);
+  const day = await dayResult(guard, server_time, entries);
+  const now = side === "BUY" ? info.bid : info.ask;
+  const each = orders.map((order) => {
+    const entry = entryPrice({ ...order, limit_price: order.stoplimit }, info);
+    // Without a stop it may lose any amount, which its user has heard. It loses the spread at once.
+    return atStop(info, currency, entry, order.sl || now, order.volume);
+  });
+  const stops = each.map(({ sl }) => sl);
+  const sl = side === "BUY" ? Math.min(...stops) : Math.max(...stops);
+  const loss = sum(each, (one) => one.loss);
+  const beyond = orders.some((order) => order.sl)
+    ? await dayLossAtStops(guard, currency, day, entries, { info, sl, loss }, true)
+    : await noRoomInDay(guard, currency, day, entries, info, { entry: now, volume: 0, wrongAt: now, cost: loss });
+  return beyond.length > 0 ? [...beyond, because("user_opens_beyond_day", { limit, most })] : [];
+}
