@@ -217,6 +217,17 @@ test("the table keeps its order under a hand that closes one row after the other
   for (const close of [".toolbox-table td > .button", ".entry-card-action"]) {
     await expect.poll(() => pressable(close)).toBe(true);
   }
+
+  // A receipt on which the pointer rests leaves in sight that the next order was refused.
+  await page.setViewportSize({ width: 900, height: 620 });
+  await page.evaluate(() => zuv.saveSettings({ oneClick: true, quickBeast: false }));
+  await closes.first().click();
+  const receipt = page.locator(".close-receipt").last();
+  await receipt.hover();
+  terminal.fault("trade", { refuse: "Market closed", times: 1 });
+  await page.getByRole("button", { name: "Buy, 1 click" }).press("Enter");
+  const message = (await page.locator(".mk-message", { hasText: "Market closed" }).boundingBox())!;
+  expect(message.y + message.height).toBeLessThanOrEqual((await receipt.boundingBox())!.y);
 });
 
 test("the second press of an unsteady hand sends, closes and puts away nothing, and no receipt hides a question", async () => {

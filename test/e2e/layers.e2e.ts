@@ -60,4 +60,12 @@ test("however low the window is, all of an order that can be sent can be read", 
     await page.getByRole("button", { name: "Send order" }).click({ trial: true });
     expect(await page.evaluate(UNREAD), `${width} × ${height}`).toEqual([]);
   }
+
+  // What it can cost needs no scrolling, whatever speaks against it.
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel" }).click();
+  await page.setViewportSize({ width: 600, height: 413 });
+  await page.getByRole("button", { name: "Grid", exact: true }).click();
+  await page.locator(".slip-caution").waitFor();
+  const loss = (await page.locator(".slip-row .loss").boundingBox())!;
+  expect(loss.y + loss.height).toBeLessThan((await page.locator(".slip-answers").boundingBox())!.y);
 });

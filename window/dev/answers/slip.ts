@@ -91,7 +91,11 @@ const FIGURES: { [Name in SlipOrder["tool"]]?: (args: ToolArgs<Name>) => Partial
     margin: 47.01,
     currency: "USD",
     entries_after: "22 of 50",
-    warnings: [],
+    warnings: [
+      "You hold BUY 0.02 lot XAUUSD. These orders add to it.",
+      "Price has already passed 3 of the 20 orders, so the broker may refuse them, or fill them at once at its price.",
+      "If all stops are hit, the assistant will be 1,236 USD down today; the daily limit is 1,000 USD.",
+    ],
   }),
   preview_bulk_action: () => ({
     order: "REMOVE THE STOP LOSS of 4 position(s) and 2 pending order(s) on every symbol",
