@@ -1,19 +1,29 @@
+import { aimOf, concerns } from "./aims.ts";
 import { spelled } from "./spelled.ts";
 
 const ANALYSIS = "anal(?:ysis|y[sz]e|isa|isis)";
 const ORDER =
   "(?:di ?|ng|nge|ber|meng)?(?:orders?|trades?|trading|transact(?:ions?)?|transaksi|execut(?:ed?|ion)|eksekusi|pembelian)";
-/** Says when or where in the market: "no trades in the Asian session", "jangan order sebelum candle menutup". */
+/** Says when or where in the market: "no trades in the Asian session", "jangan order sebelum London buka". */
 const AT =
-  "(?:(?:in|at|near|around|di|pada|dekat|sekitar)(?: (?:the|sesi)){0,2} (?:asian?|london|new york|range|middle|tengah|news|berita|(?:jam|pukul) \\d+|\\d+[:.]\\d+)|(?:before|sebelum)(?: (?:the|an?|m\\d+|h\\d|d1)){0,3} candles?)";
+  "(?:(?:in|at|near|around|before|until|di|pada|dekat|sekitar|sebelum|sampai)(?: (?:the|sesi)){0,2} (?:asian?|open|london|new york|range|middle|tengah|news|berita|(?:jam|pukul) \\d+|\\d+[:.]\\d+)|(?:before|sebelum)(?: (?:the|an?|m\\d+|h\\d|d1)){0,3} candles?)";
 /** An order block is a zone of the chart, and who says which orders they don't want does want others. */
-const SOME = `(?:${AT}|blocks?|flow|books?|zones?|pending|limit|stop|if|when|during|(?:after|setelah) (?!all\\b|that\\b|my\\b|i\\b|saya|itu\\b)|above|below|against|lebih|more than|news|berita|kalau|saat(?! ini)|selama|melawan|di atas|di bawah|without|tanpa|than|on (?:one|news|\\w+days?)|(?:pada )?hari (?!ini)|twice|double|longer|dobel|(?:di )?dua|the (?:first|last|open|close|news))`;
+const SOME = `(?:${AT}|blocks?|flow|books?|zones?|pending|limit|stop|if|when|during|otherwise|(?:unless|kecuali) (?!(?:(?:kalau|saat) )?(?:i|i'\\w+|saya|my|you|kamu|told|otherwise|\\w+ed|\\w+ly|di\\w+)\\b)|(?:after|setelah) (?!all\\b|that\\b|my\\b|i\\b|saya|itu\\b)|above|below|against|lebih|more than|news|berita|kalau|saat(?! ini)|selama|melawan|di atas|di bawah|without|tanpa|than|on (?:one|news|\\w+days?)|(?:pada )?hari (?!ini)|twice|double|longer|dobel|(?:di )?dua|the (?:first|last|open|close|news))`;
 /** Unlike "jangan beli", which leaves the other side, whoever needs, wants or may buy nothing wants no order. */
 const NEEDLESS =
   "(?:(?:tidak|belum) (?:usah|perlu|mau|ingin|boleh|siap|waktu)|no need to|(?:not|don't) (?:ready|going|want|need|have) to|jangan dulu)";
 const NOT = `(?:${NEEDLESS}|not|don't|never|jangan|dilarang)`;
 const PUT =
   "(?: (?:want|you|to|do|send|place|open|make|an?|any|more|new|live|ada|yang|kirim|pasang|buka|buat|(?:me)?lakukan|dulu)){0,6}";
+
+const IF = "(?:kalau|saat(?! ini)|selama|if|when|while)";
+const IF_BEGINS = `(?:^|[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b`;
+const OTHERWISE = "\\b(?:otherwise|selain itu)\\b";
+/** Who wants no order while they are away, if possible, in an analysis or where a setup is found wants none at all. */
+const ALWAYS =
+  "\\b(?:i|saya|possible|can(?!')|bisa|boleh|\\w*anal[iy][sz]\\w*|(?<!\\b(?:tidak|belum|don't|can't) )(?:find|spot|see|done|selesai|(?:there(?:'s| is| are)|ada)(?: (?:an?|any|good)){0,2} (?:setup|signal|sinyal|peluang|opportunit|chance)\\w*))\\b";
+/** Right behind a condition it is a rule for orders: "if the candle is too big, don't trade", "otherwise don't trade". */
+const PLAINLY = `(?<!(?:${IF_BEGINS}(?:(?!${ALWAYS})(?:[^,.:;!?]|[,.:](?=\\d))){1,80}|${OTHERWISE}),? (?:then |maka )?)`;
 
 const END = "(?=$|[^\\w' ])";
 const GOLD = "(?:gold|emas|\\w{0,4}usd\\w{0,4})";
@@ -44,8 +54,8 @@ const NO_ORDER = [
   `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: saya)?|pantau|lihat) (?:only|saja)`,
   `(?:report|notify|alerts?|observe|monitor|watch|read) only${END}`,
   `(?:plan|rencana) (?:only|saja)(?! ${SOME}\\b)`,
-  `${NO} ${ORDER}(?! ${SOME}\\b)`,
-  `${NOT}${PUT} ${ORDER}(?! ${SOME}\\b)`,
+  `(?=${NO} ${ORDER}\\b(?! ${SOME}\\b))${PLAINLY}`,
+  `(?=${NOT}${PUT} ${ORDER}\\b(?! ${SOME}\\b))${PLAINLY}`,
   `${NOT} (?:touch|sentuh)(?: (?:my|the|any)){0,2} (?:accounts?|money|funds|akun|uang|saldo|dana)\\b(?!'| lain)`,
   `${NOT} (?:use|spend|pakai) (?:my money|uang saya)(?=${SAID})`,
   `(?:${NOT}|no|without|tanpa|bukan|belum)(?: (?:with|for|use|using|risk|spend|trade|any|my|dengan|untuk|pakai)){0,4} (?:real money|uang (?:asli|sungguhan|nyata))`,
@@ -54,7 +64,6 @@ const NO_ORDER = [
 const ANYTHING = "(?:anything(?: else)?|apapun)";
 const ENTRY = `(?:(?:take|enter|(?:meng)?ambil|masuk)(?: (?:an?|any|more|the)){0,3} )?(?:tindakan|action|posisi(?: baru)?|positions?|trades?|trading|pasar|market|entry|entri|entries|masuk|enter(?:ing)?|${ANYTHING}|it|them|di ?(?:buka|kirim|pasang|beli|jual)|act|go ahead|start|touch anything|pull the trigger|bertindak|mulai|ngapa|sungguhan|for real|(?:buy|beli) ${ANYTHING}|(?:buy|beli)(?:/| (?:or|and|atau|ataupun|maupun|dan) )(?:sell|jual))`;
 const SIDE = `(?:buy(?:s|ing)?|sell(?:s|ing)?|beli|jual)(?: (?:${ANYTHING}|${GOLD}|it|them))?`;
-const IF = "(?:kalau|saat(?! ini)|selama|if|when|while)";
 const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?]{0,60}) )${NO} (?:entry|entries|entri|entering(?: the market)?|positions?|posisi)(?: baru)?`;
 /** No "buy stop". */
 const STOP =
@@ -72,7 +81,7 @@ const NO_ENTRY = new RegExp(
   `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else|new))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
 );
 const TO_BE_TOLD = new RegExp(`^.*\\b${REPORT}\\b`);
-const CONDITION = new RegExp(`(?:[^\\w ] ?|\\b(?:dan|tapi|and|but) )${IF}\\b|\\b(?:otherwise|selain itu)\\b`);
+const CONDITION = new RegExp(`${IF_BEGINS}|${OTHERWISE}`);
 
 /** Whether a sentence says so before its first condition. */
 function saysNoEntry(sentence: string): boolean {
@@ -127,6 +136,8 @@ const USER_FIRST = [
 const WAIVED = new RegExp(
   `\\b(?:${NONE}|without|tanpa)(?: (?:have|need|want|like|you|be|to|wait|waiting|for|until|get|ask|asking|perlu|usah|harus|mau|ingin|tunggu|sampai|minta)){0,6}$`,
 );
+/** "Don't buy without my yes" wants to be asked; "don't chase, no need to ask me" doesn't. */
+const DOUBLES = /^(?:without|tanpa)\b/;
 /** The same behind them: "my approval | isn't needed". */
 const NOT_NEEDED =
   /^(?: \w+){0,3} (?:(?:isn't|not|never|no longer|tidak|tidak lagi) (?:needed|required|necessary|perlu|diperlukan|dibutuhkan)|unnecessary)\b/;
@@ -178,7 +189,8 @@ function leavesToUser(sentence: string): boolean {
     [...said.matchAll(words)].some(({ 0: { length }, index }) => {
       if (!CLOSES.test(said) && NOT_NEEDED.test(said.slice(index + length))) return false;
       const waived = waivedFrom(said, index);
-      return waived === undefined || FORBIDS.test(`${said.slice(0, waived)} ${said.slice(index)}`);
+      if (waived === undefined) return true;
+      return DOUBLES.test(said.slice(waived)) && FORBIDS.test(`${said.slice(0, waived)} ${said.slice(index)}`);
     }),
   );
 }
@@ -211,7 +223,26 @@ function onlyToBeTold(text: string): boolean {
   return told && !ASKS_ENTRY.test(text.replace(TELLING, ""));
 }
 
+/** What is forbidden, up to the next such words. */
+const FORBIDDEN = new RegExp(
+  `\\b(?:${NOT}|no|without|tanpa)\\b(?:(?!\\b(?:${NOT}|no|without|tanpa)\\b)[^,.:;!?\\n])*`,
+  "g",
+);
+
 const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();
+const linesOf = (text: string) => text.split("\n").map(plain);
+const sentencesOf = (text: string) => linesOf(text).flatMap((line) => line.split(/[.;!?](?= |$)/));
+
+/**
+ * A text without what it forbids of other instruments or the other side than it asks for: "buy gold, don't trade silver".
+ * One that asks for neither side leaves buys, as "buy" also stands for any order.
+ */
+function withoutOthers(said: string): string {
+  const asked = linesOf(said.replace(FORBIDDEN, " ")).join(". ");
+  const { instruments, sides } = aimOf(ASKS_ENTRY.test(asked) ? asked : "");
+  const aim = { instruments, sides: sides.length > 0 ? sides : (["BUY"] as const) };
+  return said.replace(FORBIDDEN, (words) => (concerns(words, aim) ? words : " "));
+}
 
 /**
  * Whether a request says that no order is wanted, or none without its user's yes, in Indonesian or English. Where that is in
@@ -219,13 +250,11 @@ const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();
  */
 export function wantsNoOrder(request: string): boolean {
   const said = spelled(request);
-  const whole = plain(said);
-  const lines = said.split("\n").map(plain);
+  const own = withoutOthers(said);
   return (
-    [...new Set([whole, ...lines])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
-    onlyToBeTold(lines.join(". ")) ||
-    lines.some((line) =>
-      line.split(/[.;!?](?= |$)/).some((sentence) => saysNoEntry(sentence) || leavesToUser(sentence)),
-    )
+    [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
+    onlyToBeTold(linesOf(said).join(". ")) ||
+    sentencesOf(own).some(saysNoEntry) ||
+    sentencesOf(said).some(leavesToUser)
   );
 }

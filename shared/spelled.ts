@@ -14,6 +14,7 @@ const SPELLINGS = new Map(
     saya: "aku gue gua gw sy",
     kalau: "kalo klo jika bila apabila",
     sudah: "udah udh sdh",
+    saat: "pas ketika",
     setelah: "sesudah",
     untuk: "utk",
     dengan: "dgn",

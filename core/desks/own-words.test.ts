@@ -20,6 +20,8 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Don't trade EUR/USD without asking me.", { symbol: "EURUSDm" }],
   ["Ask me first before you sell gold.", { side: "SELL" }],
   ["Don't trade oil without asking me.", { symbol: "CL.f" }],
+  ["Buy gold, don't trade silver.", { symbol: "XAGUSD" }],
+  ["Buy gold, no sells today.", { side: "SELL" }],
 ])("the preference %j holds an order, which names it: %j", (preference, order) =>
   expect(whyHeld(preference, { ...GOLD_BUY, ...order })).toContain(`"${preference}"`),
 );
@@ -31,4 +33,9 @@ test.each([
   "Ask me first before you sell gold.",
   "Jangan beli perak tanpa izin saya.",
   "Tanya saya dulu sebelum jual emas.",
+  "Buy gold, don't trade silver.",
+  "Buy gold, no sells today.",
+  "Only buy gold above the EMA 200, otherwise don't trade",
+  "Don't trade before the London open",
+  "Jangan trading pas berita",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());

@@ -25,10 +25,8 @@ const standingOn = (guard: TradeGuard): readonly string[] => {
 export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "request">): string =>
   trigger === "watch" ? request.split("\n").slice(1).join("\n") : request;
 
-/** Beside a wish for entries, "tell me when there is news" wants none less. */
-const wantsNone = (wish: string) =>
-  wantsNoOrder(`buy
-${wish}`);
+/** Beside a wish for the order, "tell me when there is news" wants none less. */
+const wantsNone = ({ side, symbol }: AimedOrder, wish: string) => wantsNoOrder(`${side} ${symbol}\n${wish}`);
 const MOST_QUOTED = 200;
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
@@ -37,7 +35,7 @@ export function whyLeft(guard: TradeGuard, said: readonly string[], order: Aimed
   if (mayBeReal && [...said, ...preferences, ...notes].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
   }
-  const holding = (wishes: readonly string[]) => wishes.find((wish) => wantsNone(wordsFor(order, wish)));
+  const holding = (wishes: readonly string[]) => wishes.find((wish) => wantsNone(order, wordsFor(order, wish)));
   const preference = holding(preferences);
   const text = oneLine(preference ?? holding(notes) ?? "", MOST_QUOTED);
   if (!text) return undefined;
