@@ -120,6 +120,27 @@ test("a close, cancel or change whose answer was lost is told as done once the b
   await stop();
 }, 30_000);
 
+test("so is the cancel of an order that had filled in part, with what that part has opened", async () => {
+  const { guard, terminal, audit, connected, stop } = await guardedTerminal({});
+  Object.assign(guard.opts, { lostMs: 50, lateMs: 100 });
+  const cancelRest = async (before: (ticket: number) => void) => {
+    const { ticket } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.05, price: 1500 });
+    terminal.fillPart(ticket, 0.02);
+    before(ticket);
+    const { confirm_token } = await guard.previewCancel(ticket);
+    terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+    await expect(guard.confirm(confirm_token)).rejects.toThrow("MAY have been");
+    await connected();
+    const became = () => outcomeOf(audit, confirm_token);
+    await expect.poll(became, { timeout: 5000 }).toMatchObject({ data: { fate: "sent" } });
+    return became();
+  };
+  const why = [{ code: "order_part_filled", facts: { volume: 0.02 } }];
+  expect(await cancelRest(() => {})).toMatchObject({ data: { result: { why } } });
+  expect(await cancelRest((ticket) => terminal.close(ticket))).not.toHaveProperty("data.result.why");
+  await stop();
+}, 20_000);
+
 test("a change whose answer was lost is told as done where its user has taken it back since", async () => {
   const { guard, terminal, audit, connected, stop } = await guardedTerminal({});
   const trouble: unknown[] = [];

@@ -5,6 +5,7 @@ import { because, isFor, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
 import { closedByBroker } from "../analysis/deals.ts";
+import { sum } from "../analysis/sum.ts";
 import type { Deal, EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
@@ -16,7 +17,7 @@ import { isSameRule } from "./auto-stops.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { cutCloses } from "./cut-closes.ts";
-import { addWarnings } from "./filled.ts";
+import { addWarnings, noteFilled } from "./filled.ts";
 import { tellLookedFor } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
@@ -88,7 +89,7 @@ export async function confirmNoted(
 }
 
 function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
-  const { token, request, held, heldEach, ruled } = preview;
+  const { token, request, held, heldEach, ruled, waited } = preview;
   if (request.action === "close") {
     const { volume = held?.volume ?? 0 } = request;
     return { token, request, stays: held ? held.volume - volume : 0, held: held?.volume };
@@ -97,7 +98,7 @@ function underWayOf(preview: StoredPreview): RequestUnderWay | undefined {
     const lots = [...(heldEach?.of ?? [])].map(([ticket, { volume }]) => [ticket, volume]);
     return { token, request, heldEach: Object.fromEntries(lots) };
   }
-  if (request.action === "cancel") return { token, request };
+  if (request.action === "cancel") return { token, request, whole: waited && fixed(waited.filled + waited.volume, 8) };
   if (request.action === "auto") return ruled && !isSameRule(ruled, request) ? { token, request, ruled } : undefined;
   const changed = changedLevels(preview);
   return changed && { token, request, changed };
@@ -137,7 +138,7 @@ async function follow(
     await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
     isDone = await looksDone(guard, underWay).catch(() => undefined);
   }
-  if (isDone) noteDone(guard, underWay, symbol);
+  if (isDone) noteDone(guard, underWay, symbol, await partsBeside(guard, underWay));
   else if (isDone === undefined || !(await noteUndone(guard, underWay, symbol))) return false;
   await tellLookedFor(guard, told);
   return true;
@@ -269,10 +270,19 @@ async function looksDone(guard: TradeGuard, underWay: RequestUnderWay): Promise<
   const [orders, positions] = await entriesAfter(guard, underWay);
   if (!(await hasItsBroker(broker)) || !isDone(underWay, positions, orders)) return false;
   if (request.action !== "cancel") return true;
+  // What a part of it has opened stays, and is whole: a stop closes all of it.
+  if (positions.some(({ ticket }) => ticket === request.ticket)) return true;
   // It may have filled, and closed again.
   const deals = await broker.getHistory(HISTORY_DAYS);
-  return !deals.some((deal) => deal.position_id === request.ticket || deal.order === request.ticket);
+  const fills = deals.filter((deal) => deal.entry === "IN" && (deal.order || deal.position_id) === request.ticket);
+  return !hasFilled(
+    underWay,
+    sum(fills, ({ volume }) => volume),
+  );
 }
+
+/** Whether an order that was to be cancelled has filled altogether, by the lots that have. */
+const hasFilled = ({ whole = 0 }: RequestUnderWay, lots: number): boolean => lots > Math.max(whole - NO_LOTS, 0);
 
 /**
  * All entries; the one that a change was for as that has left it, since it may have been changed again by now. `now`: all of
@@ -299,12 +309,25 @@ async function entriesAfter(
   return [orders.map(asLeft), positions.map(asLeft).map(withRule), [...orders, ...positions]];
 }
 
+/** What a part of the order had opened before that was cancelled or changed: an answer would have told it. */
+async function partsBeside(guard: TradeGuard, { request }: RequestUnderWay): Promise<Reason[]> {
+  if (request.action !== "cancel" && request.action !== "modify_order") return [];
+  return noteFilled(guard, [{ reply: {}, waiting: request }], false, true);
+}
+
 /** What the broker shows as done is no longer told as unknown to whoever reads of it later. */
-function noteDone({ audit, opts }: TradeGuard, { token, request, changed }: RequestUnderWay, symbol: string): void {
+function noteDone(
+  { audit, opts }: TradeGuard,
+  { token, request, changed }: RequestUnderWay,
+  symbol: string,
+  why: readonly Reason[] = [],
+): void {
   const { action } = request;
+  const detail: TradeReply = { changed };
+  addWarnings(detail, why);
   try {
     if (audit.of(token).at(-1)?.outcome !== "unknown") return;
-    audit.record("executed", { token, action, symbol, request, detail: { changed }, account: opts.accountKey });
+    audit.record("executed", { token, action, symbol, request, detail, account: opts.accountKey });
   } catch (error) {
     opts.log?.("what was found to be done could not be written down:", errorText(error));
   }
@@ -333,7 +356,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       asProgram(() => noteDone(guard, underWay, symbol));
     }
     const isPressed = !part && undone.every(({ ticket }) => pressed.has(ticket)) && whatIsCut(request) === "close";
-    const isGone = request.action === "cancel" && undone.length === 0;
+    const isGone = request.action === "cancel" && undone.length === 0 && !(await looksDone(guard, underWay));
     const closed = isGone ? await closedAgain(guard, request.ticket) : undefined;
     if ((undone.length === 0 && !part && !closed) || isPressed) {
       arrived(guard, note);
@@ -410,10 +433,11 @@ async function isStillUndone(
 
 /** The entries that are as they were. */
 function undoneOf(
-  { request, stays = 0, changed = {}, ruled = {} }: RequestUnderWay,
+  underWay: RequestUnderWay,
   positions: readonly Ruled[],
   orders: readonly PendingOrder[],
 ): (Position | PendingOrder)[] {
+  const { request, stays = 0, changed = {}, ruled = {} } = underWay;
   if (request.action === "close_many") {
     const tickets = request.tickets.split(",").map(Number);
     return positions.filter(({ ticket, profit }) => tickets.includes(ticket) && (!request.only_profit || profit > 0));
@@ -422,9 +446,9 @@ function undoneOf(
   const { action, ticket } = request;
   if (action === "close") return positions.filter((one) => one.ticket === ticket && one.volume > stays + NO_LOTS);
   if (action === "auto") return positions.filter((one) => one.ticket === ticket && isSameRule(one.rule ?? {}, ruled));
-  // The order may have been filled meanwhile: its user then holds what they didn't want any more.
   const entries = [...orders, ...positions].filter((one) => one.ticket === ticket);
-  if (action === "cancel") return entries;
+  // The order may have been filled meanwhile: its user then holds what they didn't want any more.
+  if (action === "cancel") return entries.filter((one) => "time_setup" in one || hasFilled(underWay, one.volume));
   const { price, sl, tp } = changed;
   return entries.filter((one) => one.sl === sl?.from || one.tp === tp?.from || one.price_open === price?.from);
 }

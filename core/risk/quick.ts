@@ -241,12 +241,14 @@ async function closeOpen(guard: TradeGuard, onlyProfit: boolean): Promise<CloseA
   const open = await guard.broker.getPositions();
   const known = open.map(({ ticket }) => ticket);
   const manageable = await manageablePositions(guard, open);
-  const others = open.length - manageable.length;
-  const left = others > 0 && { left_out: others };
+  const others = open.filter((position) => !manageable.includes(position));
+  // One at a loss wasn't to close anyway.
+  const meant = onlyProfit ? others.filter(({ profit }) => profit > 0) : others;
+  const left = meant.length > 0 && { left_out: meant.length };
   if (manageable.length === 0) {
     await assertGone(guard.broker);
     const why = leftAlone(guard, because("positions_of_others", { limit: OTHERS }));
-    const note = left ? why.map(toAi).join("; ") : "there is no open position to close";
+    const note = others.length > 0 ? why.map(toAi).join("; ") : "there is no open position to close";
     return { mode, executed: false, positions: 0, note, known, ...left };
   }
   const tickets = manageable.map((position) => position.ticket);

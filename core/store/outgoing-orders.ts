@@ -51,6 +51,8 @@ export interface RequestUnderWay {
   /** For the close of one position: the lots that are to stay open, and those that it had. */
   stays?: number;
   held?: number;
+  /** For a cancel: the lots that the order's position has once the rest of it has filled, too. */
+  whole?: number;
   /** For the close of several: the lots that each had, by ticket. */
   heldEach?: Readonly<Record<number, number>>;
   changed?: ChangedLevels;

@@ -49,6 +49,10 @@ export const sentBy = ({ ok, text, fate }: CallEnd): number => (ok ? sentIn(read
 const warningOf = ({ why, warning }: Answer): string =>
   Array.isArray(why) && textOf(warning) ? (why as Reason[]).map(toUser).join(" ") : textOf(warning);
 
+/** The positions and orders that it was asked for, and that the limits keep for their user. */
+const leftOutText = ({ left_out }: Answer): string =>
+  Number(left_out) > 0 ? `${t("Dilewati, bukan milik asisten")}: ${textOf(left_out)}` : "";
+
 function sendingOutcome(answer: Answer): Outcome {
   const { legs, total_volume, mode, executed } = answer;
   const result = recordOf(answer.result);
@@ -69,13 +73,15 @@ function sendingOutcome(answer: Answer): Outcome {
     closesOf(result.skipped).some(({ reason }) => reason !== "gone" && reason !== "not_profit") ||
     (Array.isArray(result.why) && isFor(result.why as Reason[], "closed_in_part"));
   // Of a grid some orders may have been turned down, too.
-  const isWhole = missing.length === 0 && !(Number(result.failed) > 0) && !isOpenStill;
+  const leftOut = leftOutText(answer);
+  const isWhole = missing.length === 0 && !(Number(result.failed) > 0) && !isOpenStill && !leftOut;
   const parts = [
     n > 0 && t("{n} order, total {volume} lot", { n, volume: textOf(volume) }),
     ticket && t("tiket {ticket}", { ticket }),
     price && t("harga {price}", { price }),
     changes,
     closed && closed.done < closed.total && t("{done} dari {total} berhasil", closed),
+    leftOut,
     trial && isWhole && t("mode uji coba: lolos pemeriksaan, tidak dikirim"),
     oneLine(warning, 120),
   ];
@@ -86,7 +92,7 @@ function sendingOutcome(answer: Answer): Outcome {
   if (closed?.done === 0 && !trial) return { ok: false, more };
   if (trial || executed === true) return { ok: isWhole, more, sent: trial ? "dry" : "live" };
   // Every order was turned down, or there was nothing to do.
-  return warning ? { ok: false, more: oneLine(warning, 180) } : { ok: true, more };
+  return warning ? { ok: false, more: oneLine(warning, 180) } : { ok: !leftOut, more };
 }
 
 /** Their answers tell the alert as it stands now. */
@@ -179,6 +185,7 @@ export function idleNote({ action, outcome, fate }: Answer): string {
 
 /** What a call that went well was about, where that stands only in its answer. */
 export function detailOf(tool: string, answer: () => Answer): string {
+  if (PREVIEW_TOOLS.has(tool)) return leftOutText(answer());
   if (tool.startsWith("ui_") || tool === "highlight_ui") {
     const { target: told, about } = answer();
     const target = textOf(told)

@@ -324,9 +324,11 @@ const isUnsure = ({ unsure, looked }: AiRunStep): boolean => unsure === true && 
 const isOpening = ({ tool, changes }: AiRunStep): boolean =>
   tool === "confirm_trade" ? !changes : !CLOSING_TOOLS.has(tool) && tool !== "cancel_automation";
 
-/** Tells that a step was refused. */
-export const notDone = ({ changes, what, account }: AiRunStep): Pick<AiRun, "result" | "account"> => ({
-  result: changes ? t(UNCHANGED[changes.deed], { what: changes.what }) : t("Tidak dilakukan: {what}", { what }),
+/** Tells that a step was refused, or did only a part of what it was for. */
+export const notDone = ({ changes, what, account, sent }: AiRunStep): Pick<AiRun, "result" | "account"> => ({
+  result: changes
+    ? t((sent === "live" ? CHANGED_IN_PART : UNCHANGED)[changes.deed], { what: changes.what })
+    : t("Tidak dilakukan: {what}", { what }),
   account,
 });
 

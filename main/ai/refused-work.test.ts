@@ -38,6 +38,24 @@ test.each<[string, Called[], string[]]>([
     ],
     ["Tidak dilakukan: Mengirim order yang disiapkan. Market closed"],
   ],
+  [
+    "one that left its user's own positions open",
+    [["close_all_now", true, {}, { executed: false, mode: "LIVE", positions: 0, left_out: 2 }]],
+    ["Tidak ditutup: semua posisi. Dilewati, bukan milik asisten: 2"],
+  ],
+  [
+    "one that closed all but these",
+    [["close_all_now", true, {}, { ...CLOSED, left_out: 1 }]],
+    ["Ditutup sebagian: semua posisi. tiket 7, Dilewati, bukan milik asisten: 1"],
+  ],
+  [
+    "one of several positions that left one of these out",
+    [
+      ["preview_close_positions", true, { tickets: [1, 2] }, { confirm_token: "a", left_out: 1 }],
+      ["confirm_trade", true, { confirm_token: "a" }, CLOSED],
+    ],
+    ["Menyiapkan penutupan posisi. Dilewati, bukan milik asisten: 1"],
+  ],
   ["a refused read", [["get_candles", false]], []],
 ])("what stands refused after %s", (_, calls, told) => {
   setLang("id");

@@ -72,6 +72,12 @@ export class RefusedWork {
         if (isSame || isClosed) undone.delete(key);
       }
     }
+    if (isPreview && step.ok) {
+      // All that the step of one tells beside itself is what it left out: sending the others doesn't make that good.
+      const rest = `${about} rest`;
+      if (step.more) undone.set(rest, { tool, account: step.account, text: `${step.what}. ${step.more}` });
+      else undone.delete(rest);
+    }
     return true;
   }
 

@@ -331,7 +331,7 @@ export class SlipSession {
     const phase = this.#phase;
     // The guard drops every preview when the mode changes: what this slip says of real money isn't true any more.
     if (phase.at === "ready" && before !== around.mode && phase.preview.mode !== around.mode) {
-      this.#reject(t("Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru."));
+      this.#reject(t("Mode berganti sejak preview dibuat. Permintaan ini tidak dikirim; buat preview baru."));
     }
   }
 
@@ -719,7 +719,7 @@ export class SlipSession {
     if (token) void this.#outside.decline(token, "cut");
     this.#reject(
       t(
-        "EA akun {label} terputus sebelum order ini dikirim. Order ini tidak dikirim; sambungkan lagi lalu buat preview baru.",
+        "EA akun {label} terputus sebelum permintaan ini dikirim. Permintaan ini tidak dikirim; sambungkan lagi lalu buat preview baru.",
         { label: account.label },
       ),
     );

@@ -136,6 +136,9 @@ function newPriceProblems(type: PendingOrder["type"], price: number, info: Symbo
 export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?: boolean) {
   if (!isListed) await guard.broker.prime({ ticket });
   const at = guard.now();
+  // A list that can't be read must not keep an order waiting.
+  const positions = await guard.broker.getPositions().catch(() => []);
+  const filled = positions.find((position) => position.ticket === ticket)?.volume ?? 0;
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
   await noteBeside(guard, order);
   const { symbol, type, volume, price_open } = order;
@@ -145,5 +148,5 @@ export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?
     order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
     broker_check,
   };
-  return { request, symbol, figures, waited: { type, volume, price_open, at } };
+  return { request, symbol, figures, waited: { type, volume, price_open, filled, at } };
 }

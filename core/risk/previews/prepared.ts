@@ -94,6 +94,8 @@ export interface Held extends HeldPosition {
 
 /** A waiting order that is to be cancelled, as it was read at that time. */
 export interface WaitingOrder extends Pick<PendingOrder, "type" | "volume" | "price_open"> {
+  /** The lots of it that had filled before, and are open. */
+  filled: number;
   at: number;
 }
 

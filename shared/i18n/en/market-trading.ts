@@ -295,8 +295,8 @@ export const marketTrading = {
   "{to}, sebelumnya tidak ada": "{to}, none before",
   "Tidak dijawab sampai preview-nya kedaluwarsa. Tidak ada yang dikirim; minta lagi kalau masih perlu.":
     "Not answered before its preview expired. Nothing was sent; ask for it again if you still need it.",
-  "EA akun {label} terputus sebelum order ini dikirim. Order ini tidak dikirim; sambungkan lagi lalu buat preview baru.":
-    "The EA of account {label} disconnected before this order was sent. This order was not sent; reconnect it, then make a new preview.",
+  "EA akun {label} terputus sebelum permintaan ini dikirim. Permintaan ini tidak dikirim; sambungkan lagi lalu buat preview baru.":
+    "The EA of account {label} disconnected before this request was sent. This request was not sent; reconnect it, then make a new preview.",
   "Mode LIVE": "LIVE mode",
   "Mode simulasi": "Simulation mode",
   Simulasi: "Simulation",
@@ -438,8 +438,8 @@ export const marketTrading = {
   "Terkirim ke broker": "Sent to the broker",
   "Dikonfirmasi oleh {name}, bukan oleh Anda.": "Confirmed by {name}, not by you.",
   "Divalidasi broker, tidak dikirim": "Validated by the broker, not sent",
-  "Mode berganti sejak preview dibuat. Order ini tidak dikirim; buat preview baru.":
-    "The mode changed since the preview was made. This order was not sent; make a new preview.",
+  "Mode berganti sejak preview dibuat. Permintaan ini tidak dikirim; buat preview baru.":
+    "The mode changed since the preview was made. This request was not sent; make a new preview.",
   "{n} belum pasti": "{n} not certain",
   "{n} diperiksa": "{n} checked",
   "MT5 belum menjawab. Kembali tidak menghentikan penutupan; hasilnya tampil begitu dijawab.":
