@@ -79,6 +79,17 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   const refusal = page.getByRole("alert").filter({ hasText: "Catatan butuh paling sedikit tujuan atau statusnya." });
   await refusal.waitFor();
   await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("Grid perak");
+  // What is typed outlasts its screen and the page. What an AI has written meanwhile is read before it is saved.
+  await page.evaluate('location.hash = "/pasar"');
+  await item("Tujuan").waitFor({ state: "detached" });
+  await ask("update_context_note", { id: 1, goal: "Grid platina" });
+  await page.evaluate('location.hash = "/pengaturan/ai"');
+  await page.reload();
+  await button("Ubah", item("Grid platina")).click();
+  await item("Tujuan").getByText("Yang belum Anda simpan sudah dipulihkan.").waitFor();
+  expect(await page.getByRole("textbox", { name: "Tujuan", exact: true }).inputValue()).toBe("Grid perak");
+  await button("Simpan", item("Tujuan")).click();
+  await page.getByText("Catatan ini diubah saat Anda menyuntingnya").waitFor();
   await button("Simpan", item("Tujuan")).click();
   await item("sudah Anda sunting").waitFor();
   await refusal.waitFor({ state: "detached" });

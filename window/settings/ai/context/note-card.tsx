@@ -1,9 +1,11 @@
 import { useState } from "react";
+import { z } from "zod";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
 import { failed } from "../../../../shared/result.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { givenPriceText } from "../../../base/format.ts";
+import { isOvertaken, UnsentEdits, useEdits } from "../../../base/state/edits.ts";
 import { Field } from "../../../base/widgets/field.tsx";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
@@ -63,7 +65,11 @@ const linesOf = (text: string): string[] =>
     .map((line) => line.trim())
     .filter(Boolean);
 
-const fieldsOf = ({ goal, decisions, status, open }: ContextNote) => ({
+const noteFields = z.object({ goal: z.string(), decisions: z.string(), status: z.string(), open: z.string() });
+type NoteFields = z.infer<typeof noteFields>;
+const unsentNote = new UnsentEdits("context-note", noteFields.partial());
+
+const fieldsOf = ({ goal, decisions, status, open }: ContextNote): NoteFields => ({
   goal,
   decisions: decisions.join("\n"),
   status,
@@ -76,34 +82,34 @@ function NoteForm({ note, onClose }: { note: ContextNote; onClose(): void }) {
   const stored = fieldsOf(note);
   const [seen, setSeen] = useState(stored);
   const [overtaken, setOvertaken] = useState(0);
-  const [typed, setTyped] = useState<Partial<typeof stored>>({});
-  const shown = { ...seen, ...typed };
-  const field = (name: keyof typeof typed, label: Phrase, rows: number) => (
+  const edits = useEdits(unsentNote, seen, String(note.id));
+  const field = (name: keyof NoteFields, label: Phrase, rows: number) => (
     <Field label={t(label)}>
       {(control) => (
         <textarea
           {...control}
           rows={rows}
-          value={shown[name]}
-          onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
+          value={edits.form[name]}
+          onChange={({ target }) => edits.change({ [name]: target.value })}
         />
       )}
     </Field>
   );
   const save = async () => {
     // All that is saved here counts as the user's words, so they first read what an AI has written in it meanwhile.
-    if (JSON.stringify(stored) !== JSON.stringify(seen)) {
+    if (JSON.stringify(stored) !== JSON.stringify(seen) || isOvertaken(stored, edits.edits)) {
       setSeen(stored);
+      edits.know(stored);
       setOvertaken(overtaken + 1);
       const why = t("Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.");
       return attempt<never>(Promise.resolve(failed(why)));
     }
-    const { goal, status, decisions, open } = shown;
+    const { goal, status, decisions, open } = edits.form;
     const lists = { decisions: linesOf(decisions), open_questions: linesOf(open) };
     return attempt(callTool("update_context_note", { id: note.id, goal, status, ...lists }));
   };
   return (
-    <EditForm save={save} onClose={onClose} overtaken={overtaken}>
+    <EditForm save={save} onClose={onClose} edits={edits} overtaken={overtaken}>
       {field("goal", words.goalField, 2)}
       {field("decisions", words.decisionsField, 3)}
       {field("status", "Status terakhir", 3)}

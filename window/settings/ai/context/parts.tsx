@@ -4,6 +4,7 @@ import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../../base/data/tools.ts";
 import { Button } from "../../../base/widgets/button.tsx";
+import { Restored } from "../../../base/widgets/restored.tsx";
 import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
@@ -121,6 +122,8 @@ interface EditFormProps {
   /** Answers nothing when it failed: the form then stays, with what was typed. */
   save(): Promise<object | undefined>;
   onClose(): void;
+  /** What is typed, which outlasts the form until it is saved or given up. */
+  edits: { restored: boolean; reset(): void; forget(): void };
   /** How often it has taken up what others had changed meanwhile: its user has to read that before they save it. */
   overtaken?: number;
   children: ReactNode;
@@ -135,19 +138,24 @@ function SaveButton({ atOnce }: { atOnce: boolean }) {
   );
 }
 
-export function EditForm({ save, onClose, overtaken = 0, children }: EditFormProps) {
+export function EditForm({ save, onClose, edits, overtaken = 0, children }: EditFormProps) {
+  const end = () => {
+    edits.forget();
+    onClose();
+  };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (await save()) onClose();
+    if (await save()) end();
   };
   return (
     <form className="settings-block" onSubmit={(event) => void submit(event)}>
       {children}
       <div className="settings-actions">
         <SaveButton key={overtaken} atOnce={overtaken === 0} />
-        <Button small onClick={onClose}>
+        <Button small onClick={end}>
           {t("Batal")}
         </Button>
+        <Restored of={edits} />
       </div>
     </form>
   );

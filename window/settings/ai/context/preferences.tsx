@@ -3,6 +3,7 @@ import { z } from "zod";
 import { t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
+import { UnsentEdits, useEdits } from "../../../base/state/edits.ts";
 import { unlessHeld } from "../../../base/state/held-presses.ts";
 import { Unsent, useUnsent } from "../../../base/state/unsent.ts";
 import { Button } from "../../../base/widgets/button.tsx";
@@ -61,17 +62,23 @@ function ConfirmButton({ preference: { key, text, applies_to } }: { preference: 
   );
 }
 
+const unsentText = new UnsentEdits("preference-text", z.object({ text: z.string() }).partial());
+
 function PreferenceForm({ preference, onClose }: { preference: Preference; onClose(): void }) {
   const attempt = useAttempt();
-  const [text, setText] = useState(preference.text);
-  const { key, applies_to } = preference;
+  const { id, key, applies_to } = preference;
+  // What an AI writes meanwhile never comes under its user's hand.
+  const [stored] = useState({ text: preference.text });
+  const edits = useEdits(unsentText, stored, String(id));
+  const { text } = edits.form;
+  const save = () => attempt(callTool("set_preference", { key, text, applies_to }));
   return (
-    <EditForm save={() => attempt(callTool("set_preference", { key, text, applies_to }))} onClose={onClose}>
+    <EditForm save={save} onClose={onClose} edits={edits}>
       <LimitedInput
         aria-label={t("Isi preferensi")}
         most={MAX_TEXT}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => edits.change({ text: target.value })}
       />
     </EditForm>
   );
