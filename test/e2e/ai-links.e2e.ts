@@ -94,6 +94,14 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await item("sudah Anda sunting").waitFor();
   await refusal.waitFor({ state: "detached" });
 
+  const summary = await ask("save_session_summary", { about: "Emas", status: "Menunggu" });
+  await button("Ubah", item("Emas")).click();
+  await page.getByLabel("Tentang sesi ini").fill("Tembaga");
+  await ask("delete_context_item", { what: "note", id: summary.id });
+  await item("Ini sudah tidak ada di daftar, mungkin dihapus AI.").waitFor();
+  await button("Simpan", item("Tentang sesi ini")).click();
+  await item("Tentang sesi ini").waitFor({ state: "detached" });
+
   await page.getByRole("button", { name: "Grid 25" }).click();
   await button("Lihat").click();
   await page.getByText("(dipotong; sisanya bisa dibaca AI)").waitFor();
@@ -117,6 +125,7 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
       { text: "Kirim tanpa bertanya", written_by: "user" },
     ],
     handoff: { goal: "Grid perak", open: ["NFP", "Lot"], prices: [{ symbol: "XAUUSD" }] },
+    session_summaries: [{ goal: "Tembaga", status: "Menunggu" }],
     strategies: [
       { version: 2, draft_version: null, status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 2)" },
     ],

@@ -13,27 +13,27 @@ import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
-import { EditableItem, EditForm, type Opening, ReadAgain } from "./parts.tsx";
+import { EditableItem, EditForm, type Editing, ReadAgain } from "./parts.tsx";
 import { preferenceKey } from "./preference-key.ts";
 import type { Preference } from "./records.ts";
 
 const MAX_TEXT = 600;
 
-export function PreferenceItem({ preference, ...opening }: { preference: Preference } & Opening) {
+export function PreferenceItem({ preference, ...editing }: { preference: Preference } & Editing) {
   const asShown = useAsShown();
   const { id, text, applies_to, created_by, updated_at } = preference;
   const own = created_by === "user";
   const [read, setRead] = useState(text);
   const isRead = own || text === read;
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
-  const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
+  const form = <PreferenceForm preference={preference} onClose={() => editing.onOpen(false)} />;
   return (
     <EditableItem
       what="preference"
       id={id}
       form={form}
       first={!own && isRead && <ConfirmButton preference={preference} />}
-      {...opening}
+      {...editing}
     >
       <div>
         <p>{asShown(text)}</p>
