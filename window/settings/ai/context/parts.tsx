@@ -187,7 +187,7 @@ export function EditForm({ save, onClose, edits, overtaken = 0, children }: Edit
         <Button small onClick={end}>
           {t("Batal")}
         </Button>
-        <Restored of={edits} />
+        <Restored of={edits} small />
       </div>
     </form>
   );
