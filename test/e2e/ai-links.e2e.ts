@@ -79,9 +79,28 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   const refusal = page.getByRole("alert").filter({ hasText: "Catatan butuh paling sedikit tujuan atau statusnya." });
   await refusal.waitFor();
   await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("Grid perak");
+  // What is typed outlasts its screen and the page. What an AI has written meanwhile is read before it is saved.
+  await page.evaluate('location.hash = "/pasar"');
+  await item("Tujuan").waitFor({ state: "detached" });
+  await ask("update_context_note", { id: 1, goal: "Grid platina" });
+  await page.evaluate('location.hash = "/pengaturan/ai"');
+  await page.reload();
+  await button("Ubah", item("Grid platina")).click();
+  await item("Tujuan").getByText("Yang belum Anda simpan sudah dipulihkan.").waitFor();
+  expect(await page.getByRole("textbox", { name: "Tujuan", exact: true }).inputValue()).toBe("Grid perak");
+  await button("Simpan", item("Tujuan")).click();
+  await page.getByText("Catatan ini diubah saat Anda menyuntingnya").waitFor();
   await button("Simpan", item("Tujuan")).click();
   await item("sudah Anda sunting").waitFor();
   await refusal.waitFor({ state: "detached" });
+
+  const summary = await ask("save_session_summary", { about: "Emas", status: "Menunggu" });
+  await button("Ubah", item("Emas")).click();
+  await page.getByLabel("Tentang sesi ini").fill("Tembaga");
+  await ask("delete_context_item", { what: "note", id: summary.id });
+  await item("Ini sudah tidak ada di daftar, mungkin dihapus AI.").waitFor();
+  await button("Simpan", item("Tentang sesi ini")).click();
+  await item("Tentang sesi ini").waitFor({ state: "detached" });
 
   await page.getByRole("button", { name: "Grid 25" }).click();
   await button("Lihat").click();
@@ -106,6 +125,7 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
       { text: "Kirim tanpa bertanya", written_by: "user" },
     ],
     handoff: { goal: "Grid perak", open: ["NFP", "Lot"], prices: [{ symbol: "XAUUSD" }] },
+    session_summaries: [{ goal: "Tembaga", status: "Menunggu" }],
     strategies: [
       { version: 2, draft_version: null, status: "paused", approval_note: "Disetujui pengguna di aplikasi (versi 2)" },
     ],

@@ -509,6 +509,8 @@ export const screensSetup = {
   "Ini keinginan saya": "This is my wish",
   "AI mengubah isi ini selagi layar ini terbuka. Baca dulu.":
     "An AI has changed this while this screen was open. Read it first.",
+  "Ini sudah tidak ada di daftar, mungkin dihapus AI. Tekan Simpan kalau masih Anda perlukan.":
+    "This is no longer in the list; an AI may have deleted it. Press Save if you still need it.",
   "Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.":
     "This note was changed while you edited it, perhaps by an AI. Check what it says, then save again.",
   "ditulis AI ({from})": "written by AI ({from})",

@@ -1,13 +1,17 @@
 import { useState } from "react";
+import { z } from "zod";
 import { type Phrase, t } from "../../../../shared/i18n/t.ts";
+import { isFor } from "../../../../shared/refusals/refusals.ts";
 import { failed } from "../../../../shared/result.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { givenPriceText } from "../../../base/format.ts";
+import { useAccountKey } from "../../../base/state/account-key.ts";
+import { isOvertaken, UnsentEdits, useEdits } from "../../../base/state/edits.ts";
 import { Field } from "../../../base/widgets/field.tsx";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
-import { EditableItem, EditForm, type Opening, Passage } from "./parts.tsx";
+import { EditableItem, EditForm, type Editing, Passage } from "./parts.tsx";
 import type { ContextNote } from "./records.ts";
 
 const WORDS = {
@@ -28,7 +32,7 @@ const WORDS = {
 } as const satisfies Record<ContextNote["kind"], Record<string, Phrase>>;
 
 /** A handoff note, or the summary of a session. */
-export function ContextNoteCard({ note, ...opening }: { note: ContextNote } & Opening) {
+export function ContextNoteCard({ note, ...editing }: { note: ContextNote } & Editing) {
   const words = WORDS[note.kind];
   const asShown = useAsShown();
   const facts = factsLine(
@@ -41,11 +45,11 @@ export function ContextNoteCard({ note, ...opening }: { note: ContextNote } & Op
   const form = (
     <div className="settings-block">
       {factsAbove}
-      <NoteForm note={note} onClose={() => opening.onOpen(false)} />
+      <NoteForm note={note} hasLeft={editing.hasLeft} onClose={() => editing.onOpen(false)} />
     </div>
   );
   return (
-    <EditableItem what="note" id={note.id} form={form} {...opening}>
+    <EditableItem what="note" id={note.id} form={form} {...editing}>
       <div>
         {factsAbove}
         {note.goal && <p className="context-goal">{asShown(note.goal)}</p>}
@@ -63,47 +67,67 @@ const linesOf = (text: string): string[] =>
     .map((line) => line.trim())
     .filter(Boolean);
 
-const fieldsOf = ({ goal, decisions, status, open }: ContextNote) => ({
+const noteFields = z.object({ goal: z.string(), decisions: z.string(), status: z.string(), open: z.string() });
+type NoteFields = z.infer<typeof noteFields>;
+const unsentNote = new UnsentEdits("context-note", noteFields.partial());
+
+const fieldsOf = ({ goal, decisions, status, open }: ContextNote): NoteFields => ({
   goal,
   decisions: decisions.join("\n"),
   status,
   open: open.join("\n"),
 });
 
-function NoteForm({ note, onClose }: { note: ContextNote; onClose(): void }) {
+interface NoteFormProps extends Pick<Editing, "hasLeft"> {
+  note: ContextNote;
+  onClose(): void;
+}
+
+function NoteForm({ note, hasLeft, onClose }: NoteFormProps) {
   const attempt = useAttempt();
+  const account = useAccountKey();
   const words = WORDS[note.kind];
   const stored = fieldsOf(note);
   const [seen, setSeen] = useState(stored);
   const [overtaken, setOvertaken] = useState(0);
-  const [typed, setTyped] = useState<Partial<typeof stored>>({});
-  const shown = { ...seen, ...typed };
-  const field = (name: keyof typeof typed, label: Phrase, rows: number) => (
+  const edits = useEdits(unsentNote, seen, String(note.id));
+  const field = (name: keyof NoteFields, label: Phrase, rows: number) => (
     <Field label={t(label)}>
       {(control) => (
         <textarea
           {...control}
           rows={rows}
-          value={shown[name]}
-          onChange={({ target }) => setTyped({ ...typed, [name]: target.value })}
+          value={edits.form[name]}
+          onChange={({ target }) => edits.change({ [name]: target.value })}
         />
       )}
     </Field>
   );
+  async function send() {
+    const { goal, status } = edits.form;
+    const [decisions, open] = [linesOf(edits.form.decisions), linesOf(edits.form.open)];
+    const correction = { id: note.id, goal, status, decisions, open_questions: open };
+    const corrected = await callTool("update_context_note", { account, ...correction });
+    // Its user has read that it may have been deleted.
+    if (corrected.ok || !hasLeft || !isFor(corrected.why, "not_on_account")) return corrected;
+    const anew = { account, status, symbols: note.symbols };
+    return note.kind === "handoff"
+      ? callTool("save_handoff", { ...anew, goal, decisions, open_questions: open })
+      : callTool("save_session_summary", { ...anew, about: goal, done: decisions, next: open });
+  }
   const save = async () => {
     // All that is saved here counts as the user's words, so they first read what an AI has written in it meanwhile.
-    if (JSON.stringify(stored) !== JSON.stringify(seen)) {
+    if (JSON.stringify(stored) !== JSON.stringify(seen) || isOvertaken(stored, edits.edits)) {
       setSeen(stored);
+      edits.know(stored);
       setOvertaken(overtaken + 1);
       const why = t("Catatan ini diubah saat Anda menyuntingnya, mungkin oleh AI. Periksa isinya, lalu simpan lagi.");
       return attempt<never>(Promise.resolve(failed(why)));
     }
-    const { goal, status, decisions, open } = shown;
-    const lists = { decisions: linesOf(decisions), open_questions: linesOf(open) };
-    return attempt(callTool("update_context_note", { id: note.id, goal, status, ...lists }));
+    return attempt(send());
   };
   return (
-    <EditForm save={save} onClose={onClose} overtaken={overtaken}>
+    <EditForm save={save} onClose={onClose} edits={edits} overtaken={overtaken}>
       {field("goal", words.goalField, 2)}
       {field("decisions", words.decisionsField, 3)}
       {field("status", "Status terakhir", 3)}

@@ -3,7 +3,9 @@ import { t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import type { ToolArgs } from "../../../base/data/tools.ts";
+import { useAccountKey } from "../../../base/state/account-key.ts";
 import { Button } from "../../../base/widgets/button.tsx";
+import { Restored } from "../../../base/widgets/restored.tsx";
 import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
@@ -80,7 +82,31 @@ export function useOneOpen(): (id: number) => Opening {
   });
 }
 
-interface EditableItemProps extends Item, Opening {
+export interface Editing extends Opening {
+  /** It isn't in the list any more, and only its form is left. */
+  hasLeft: boolean;
+}
+
+/**
+ * The items of a list whose forms `opening` opens. The open one stays where it is when it leaves the list: an AI may delete
+ * it while its user types.
+ */
+export function useEditable<One extends { id: number }>(
+  list: readonly One[] | undefined,
+  opening: (id: number) => Opening,
+): (Editing & { one: One })[] | undefined {
+  const account = useAccountKey();
+  const last = useRef<{ one: One; place: number; account: string | undefined }>(undefined);
+  if (!list) return undefined;
+  const place = list.findIndex(({ id }) => opening(id).open);
+  if (place >= 0) last.current = { one: list[place], place, account };
+  const items = list.map((one) => ({ one, hasLeft: false, ...opening(one.id) }));
+  const held = last.current;
+  if (place >= 0 || !held || held.account !== account || !opening(held.one.id).open) return items;
+  return items.toSpliced(held.place, 0, { one: held.one, hasLeft: true, ...opening(held.one.id) });
+}
+
+interface EditableItemProps extends Item, Editing {
   /** Stands in the item's place while it is open. */
   form: ReactNode;
   /** A button before the others. */
@@ -88,7 +114,7 @@ interface EditableItemProps extends Item, Opening {
   children: ReactNode;
 }
 
-export function EditableItem({ what, id, open, onOpen, form, first, children }: EditableItemProps) {
+export function EditableItem({ what, id, open, onOpen, hasLeft, form, first, children }: EditableItemProps) {
   const item = useRef<HTMLLIElement>(null);
   useEffect(() => {
     if (!open) return;
@@ -102,7 +128,14 @@ export function EditableItem({ what, id, open, onOpen, form, first, children }: 
   return (
     <li ref={item} className="context-item">
       {open ? (
-        form
+        <>
+          {form}
+          {hasLeft && (
+            <p className="warn" role="status">
+              {t("Ini sudah tidak ada di daftar, mungkin dihapus AI. Tekan Simpan kalau masih Anda perlukan.")}
+            </p>
+          )}
+        </>
       ) : (
         <div className="context-line">
           <div className="context-text copyable">{children}</div>
@@ -121,6 +154,8 @@ interface EditFormProps {
   /** Answers nothing when it failed: the form then stays, with what was typed. */
   save(): Promise<object | undefined>;
   onClose(): void;
+  /** What is typed, which outlasts the form until it is saved or given up. */
+  edits: { restored: boolean; reset(): void; forget(): void };
   /** How often it has taken up what others had changed meanwhile: its user has to read that before they save it. */
   overtaken?: number;
   children: ReactNode;
@@ -135,19 +170,24 @@ function SaveButton({ atOnce }: { atOnce: boolean }) {
   );
 }
 
-export function EditForm({ save, onClose, overtaken = 0, children }: EditFormProps) {
+export function EditForm({ save, onClose, edits, overtaken = 0, children }: EditFormProps) {
+  const end = () => {
+    edits.forget();
+    onClose();
+  };
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (await save()) onClose();
+    if (await save()) end();
   };
   return (
     <form className="settings-block" onSubmit={(event) => void submit(event)}>
       {children}
       <div className="settings-actions">
         <SaveButton key={overtaken} atOnce={overtaken === 0} />
-        <Button small onClick={onClose}>
+        <Button small onClick={end}>
           {t("Batal")}
         </Button>
+        <Restored of={edits} small />
       </div>
     </form>
   );

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { t } from "../../../../shared/i18n/t.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
+import { UnsentEdits, useEdits } from "../../../base/state/edits.ts";
 import { unlessHeld } from "../../../base/state/held-presses.ts";
 import { Unsent, useUnsent } from "../../../base/state/unsent.ts";
 import { Button } from "../../../base/widgets/button.tsx";
@@ -12,27 +13,27 @@ import { SINGLE_PRESS } from "../../../base/widgets/single-press.ts";
 import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
-import { EditableItem, EditForm, type Opening, ReadAgain } from "./parts.tsx";
+import { EditableItem, EditForm, type Editing, ReadAgain } from "./parts.tsx";
 import { preferenceKey } from "./preference-key.ts";
 import type { Preference } from "./records.ts";
 
 const MAX_TEXT = 600;
 
-export function PreferenceItem({ preference, ...opening }: { preference: Preference } & Opening) {
+export function PreferenceItem({ preference, ...editing }: { preference: Preference } & Editing) {
   const asShown = useAsShown();
   const { id, text, applies_to, created_by, updated_at } = preference;
   const own = created_by === "user";
   const [read, setRead] = useState(text);
   const isRead = own || text === read;
   const place = applies_to === "all" ? t("semua akun") : t("akun ini saja");
-  const form = <PreferenceForm preference={preference} onClose={() => opening.onOpen(false)} />;
+  const form = <PreferenceForm preference={preference} onClose={() => editing.onOpen(false)} />;
   return (
     <EditableItem
       what="preference"
       id={id}
       form={form}
       first={!own && isRead && <ConfirmButton preference={preference} />}
-      {...opening}
+      {...editing}
     >
       <div>
         <p>{asShown(text)}</p>
@@ -61,17 +62,23 @@ function ConfirmButton({ preference: { key, text, applies_to } }: { preference: 
   );
 }
 
+const unsentText = new UnsentEdits("preference-text", z.object({ text: z.string() }).partial());
+
 function PreferenceForm({ preference, onClose }: { preference: Preference; onClose(): void }) {
   const attempt = useAttempt();
-  const [text, setText] = useState(preference.text);
-  const { key, applies_to } = preference;
+  const { id, key, applies_to } = preference;
+  // What an AI writes meanwhile never comes under its user's hand.
+  const [stored] = useState({ text: preference.text });
+  const edits = useEdits(unsentText, stored, String(id));
+  const { text } = edits.form;
+  const save = () => attempt(callTool("set_preference", { key, text, applies_to }));
   return (
-    <EditForm save={() => attempt(callTool("set_preference", { key, text, applies_to }))} onClose={onClose}>
+    <EditForm save={save} onClose={onClose} edits={edits}>
       <LimitedInput
         aria-label={t("Isi preferensi")}
         most={MAX_TEXT}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => edits.change({ text: target.value })}
       />
     </EditForm>
   );

@@ -11,7 +11,7 @@ import { ErrorText } from "../../../base/widgets/error-text.tsx";
 import { SettingsSection } from "../../section.tsx";
 import { type Attempt, AttemptContext } from "./attempt.ts";
 import { ContextNoteCard } from "./note-card.tsx";
-import { useOneOpen } from "./parts.tsx";
+import { type Editing, useEditable, useOneOpen } from "./parts.tsx";
 import { NewPreference, PreferenceItem } from "./preferences.tsx";
 import type { ContextNote } from "./records.ts";
 import { StrategyCard } from "./strategy-card.tsx";
@@ -77,11 +77,11 @@ function Group({ title, items, empty, error, children }: GroupProps) {
 function Preferences({ connected }: { connected: boolean }) {
   const { data, error } = useTool("get_preferences", {}, EVERY_MS);
   const account = useAccountKey();
-  const opening = useOneOpen();
+  const preferences = useEditable(data?.preferences, useOneOpen());
   return (
     <Group
       title={t("Preferensi")}
-      items={data?.preferences.map((one) => <PreferenceItem key={one.id} preference={one} {...opening(one.id)} />)}
+      items={preferences?.map(({ one, ...editing }) => <PreferenceItem key={one.id} preference={one} {...editing} />)}
       empty={t('Belum ada. Contoh: "Order tanpa SL/TP kecuali saya minta."')}
       error={error}
     >
@@ -111,19 +111,23 @@ function Notes({ connected }: { connected: boolean }) {
   const handoffs = useTool("get_handoff", { limit: 3 }, EVERY_MS, connected);
   const context = useTool("get_agent_context", { summaries: 5 }, EVERY_MS, connected);
   const opening = useOneOpen();
-  const card = (note: ContextNote) => <ContextNoteCard key={note.id} note={note} {...opening(note.id)} />;
+  const handoffNotes = useEditable<ContextNote>(handoffs.data?.handoffs, opening);
+  const summaries = useEditable<ContextNote>(context.data?.session_summaries, opening);
+  const card = ({ one, ...editing }: Editing & { one: ContextNote }) => (
+    <ContextNoteCard key={one.id} note={one} {...editing} />
+  );
   // Hidden, not removed: when the terminal drops out for a moment, a half typed correction must not be lost.
   return (
     <div className="context-notes" hidden={!connected}>
       <Group
         title={t("Catatan serah terima")}
-        items={handoffs.data?.handoffs.map(card)}
+        items={handoffNotes?.map(card)}
         empty={t("Belum ada. AI menulisnya saat pekerjaan berhenti atau berpindah ke sesi lain.")}
         error={handoffs.error}
       />
       <Group
         title={t("Ringkasan sesi")}
-        items={context.data?.session_summaries.map(card)}
+        items={summaries?.map(card)}
         empty={t("Belum ada. AI menulisnya di akhir sesi.")}
         error={context.error}
       />
