@@ -125,8 +125,10 @@ test("an AI that would cancel what its user or another AI has set up asks first,
   await chat("delete_watch", { name: "AI's" });
   const outside = (name: string, tool: string, args: object) =>
     begin(callerNamed("mcp", name), () => core.call(tool, { ...args })) as Promise<{ id: number }>;
+  const schedule = (prompt: string) => outside("Iris", "schedule_task", { prompt, in_minutes: 60 });
+  await expect(schedule("Sell gold")).rejects.toThrow("AI Chat has stopped task");
   for (const prompt of ["Sell gold", "Buy gold"]) {
-    const task = await outside("Iris", "schedule_task", { prompt, in_minutes: 60 });
+    const task = await schedule(prompt);
     await outside(prompt === "Buy gold" ? "Otto" : "Iris", "cancel_automation", { id: task.id });
   }
   await outside("Iris", "save_watch", { name: "Iris NY", ...goldWatch() });
