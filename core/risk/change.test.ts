@@ -307,10 +307,21 @@ test("nor does it open by itself what could take the day there, whether it has a
   const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
   const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
   const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1 } as const;
-  const grid = { symbol: "XAUUSD", side: "BUY", kind: "limit", orders: 2, step: 2, volume: 0.1, sl_mode: "price", sl: 1990 } as const;
-  const first = await byAi(() => guard.previewOpen({ ...buy, sl: 1997 }));
+  const grid = {
+    symbol: "XAUUSD",
+    side: "BUY",
+    kind: "limit",
+    orders: 2,
+    step: 2,
+    volume: 0.1,
+    sl_mode: "price",
+    sl: 1990,
+  } as const;
+  type Preview = () => Promise<{ confirm_token: string }>;
+  const beyond: Preview[] = [() => guard.previewOpen({ ...buy, sl: 1997 }), () => guard.previewGrid(grid)];
+  const first = await byAi(beyond[0]);
   await byAi(() => guard.confirm(first.confirm_token));
-  for (const preview of [() => guard.previewOpen({ ...buy, sl: 1997 }), () => guard.previewGrid(grid)]) {
+  for (const preview of beyond) {
     const { confirm_token } = await byAi(preview);
     const sent = paper.sent.length;
     await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("so only the user can send it, not an AI");
