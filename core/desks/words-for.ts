@@ -34,12 +34,12 @@ const BEYOND =
 const isOther = (named: readonly string[], own: readonly string[]) =>
   named.length > 0 && own.length > 0 && !named.some((one) => own.includes(one));
 
-/** A text without its sentences about another instrument or side than the order's. One in doubt stays. */
-export function wordsFor({ symbol, side }: AimedOrder, text: string): string {
+/** A text without its sentences about another instrument or side than the order's, if that has one. One in doubt stays. */
+export function wordsFor({ symbol, side }: Pick<AimedOrder, "symbol"> & Partial<AimedOrder>, text: string): string {
   const own = instrumentsIn(symbol.toLowerCase());
   const concerns = (sentence: string) => {
     const said = spelled(sentence);
-    return BEYOND.test(said) || !(isOther(instrumentsIn(said), own) || isOther(sidesIn(said), [side]));
+    return BEYOND.test(said) || !(isOther(instrumentsIn(said), own) || isOther(sidesIn(said), side ? [side] : []));
   };
   return text
     .split(/(?<=[.;!?])\s|\n/)
