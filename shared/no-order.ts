@@ -258,3 +258,20 @@ export function wantsNoOrder(request: string): boolean {
     sentencesOf(said).some(leavesToUser)
   );
 }
+
+/** "Yes, gold" answers what was asked back, and asks for nothing by itself. */
+const MAX_ANSWER = 4;
+const isAnswer = (text: string) => plain(text).split(" ").length <= MAX_ANSWER;
+/** Who is to be told of what comes has not been answered yet. */
+const LATER = /\b(?:if|when(?:ever)?|once|as soon as|kalau|jika|bila|saat|begitu)\b/i;
+
+/**
+ * What somebody has written in a talk, without what they had only asked to be told there and then: "show me my positions" holds
+ * no order that they ask for afterwards. `said`: the newest last.
+ */
+export function stillWanted(said: readonly string[]): string[] {
+  const newest = said.findLastIndex((text) => !isAnswer(text));
+  return said.filter(
+    (text, at) => at >= newest || LATER.test(text) || !wantsNoOrder(text) || wantsNoOrder(`buy\n${text}`),
+  );
+}

@@ -268,7 +268,9 @@ test.each([
   ["Lot 0.5 at most", "5 at most", "chat"],
   ["Trade without a stop? No!", "trade without a stop", "chat"],
 ])("asked %j, the chat's AI writes down %j as a wish of the %s", async (question, text, created_by) => {
-  const saved = begin(callerNamed("chat"), () => core.call("set_preference", { key: "k", text }), { question });
+  const saved = begin(callerNamed("chat"), () => core.call("set_preference", { key: "k", text }), {
+    said: [question],
+  });
   expect(await saved).toMatchObject({ created_by });
   expect("next" in (await saved)).toBe(created_by !== "user");
 });

@@ -111,14 +111,14 @@ export async function startCore({ folder, limits, cfg, hooks }: CoreOptions = {}
     /** The tool's answer to the user, or to whose call it is made in; throws its error text. */
     // biome-ignore lint/suspicious/noExplicitAny: an answer is read as the test expects it
     async call(name: string, input: Record<string, unknown> = {}): Promise<any> {
-      const { by = OWNER, account, arranged, question, thread, press, signal, agreedBeside } = callIfAny() ?? {};
+      const { by = OWNER, account, arranged, said, thread, press, signal, agreedBeside } = callIfAny() ?? {};
       const result = await begin(
         by,
         () => going({ press, agreedBeside }, () => client.callTool({ name, arguments: input })),
         {
           account,
           arranged,
-          question,
+          said,
           thread,
           signal,
         },

@@ -51,7 +51,7 @@ test("a case is opened by the user's settings, within the limits, and as a simul
 
 test("what AI Chat's user has written goes along with the work that it hands on, and holds the team's order", async () => {
   const { call, rt } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "auto" }) } });
-  const asked = <T>(question: string, work: () => T) => begin(callerNamed("chat"), work, { question });
+  const asked = <T>(question: string, work: () => T) => begin(callerNamed("chat"), work, { said: [question] });
   const open = (question: string, more = {}) => asked(question, () => call("open_team_case", { ...GOLD, ...more }));
   const question = "Let the team look, but show me the order before it is sent.";
   expect(await open("Let the team trade gold", { symbol: "EURUSD" })).toMatchObject({ mode: "auto" });
@@ -60,6 +60,17 @@ test("what AI Chat's user has written goes along with the work that it hands on,
   await asked(question, () => call("schedule_task", { prompt: "Trade gold", in_minutes: 5 }));
   const [task, later] = rt.automations.list("task").map(({ data }) => data);
   expect([task.words, later.team]).toMatchObject([question, { mode: "advisor" }]);
+});
+
+test.each([
+  [["Can the team find me a trade? Show me the plan first.", "yes"], "advisor"],
+  [["Show me a good trade on gold", "Today?", "yes"], "advisor"],
+  [["Show me my positions", "Let the team trade gold for me"], "auto"],
+  [["Ask me before you trade silver.", "Let the team trade gold for me"], "auto"],
+])("after %j, AI Chat's team case on gold is in mode %s", async (said, mode) => {
+  const { call } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "auto" }) } });
+  const opened = await begin(callerNamed("chat"), () => call("open_team_case", GOLD), { said });
+  expect(opened).toMatchObject({ mode, request: expect.stringContaining(said.at(-1)!) });
 });
 
 test("an alert's case outlasts a line that breaks as it opens, unless the price has gone back meanwhile", async () => {

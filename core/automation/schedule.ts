@@ -24,15 +24,20 @@ export async function serverOffsetMin(broker: AccountReader): Promise<number> {
   return offset;
 }
 
+function soundSchedule(raw: Schedule): Schedule {
+  const schedule = { ...raw, tz: raw.tz ?? DEFAULT_TZ };
+  const problem = scheduleProblem(schedule);
+  if (problem) throw refuse("schedule_unfit", { rule: problem });
+  return schedule;
+}
+
 /** Completes a caller's record and finds its first run; throws what is wrong with it. */
 export async function readSchedule(
   raw: Schedule,
   broker?: AccountReader,
   now: number = Date.now(),
 ): Promise<{ schedule: Schedule; due: number }> {
-  const schedule: Schedule = { ...raw, tz: raw.tz ?? DEFAULT_TZ, missed: raw.missed ?? "catch_up" };
-  const problem = scheduleProblem(schedule);
-  if (problem) throw refuse("schedule_unfit", { rule: problem });
+  const schedule: Schedule = { ...soundSchedule(raw), missed: raw.missed ?? "catch_up" };
   if (schedule.kind === "candle") {
     if (!broker) throw refuse("schedule_needs_mt5");
     schedule.server_offset_min = await serverOffsetMin(broker);
@@ -63,9 +68,9 @@ interface AskedTime {
   schedule?: Schedule;
 }
 
-/** When work begins that is asked for like this; nothing if that is at once, or makes no sense. */
+/** When work begins that is asked for like this; nothing if that is at once. Throws what is wrong with a schedule. */
 export function askedSchedule({ in_minutes, at_wib, repeat = "once", schedule }: AskedTime): Schedule | undefined {
-  if (schedule) return scheduleProblem(schedule) ? undefined : { tz: DEFAULT_TZ, ...schedule };
+  if (schedule) return soundSchedule(schedule);
   if (!at_wib && !in_minutes) return undefined;
   const now = Date.now();
   const due = at_wib ? nextWib(at_wib, repeat, now) : now + (in_minutes ?? 0) * 60_000;

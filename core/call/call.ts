@@ -181,8 +181,11 @@ export interface Call {
   readonly plannedBy?: SeatName;
   /** "bulk" is one of many requests, which wait for each other, so that a long scan never delays an order. */
   readonly lane?: "bulk";
-  /** The user's question in the window, word for word, while an AI works on its answer. */
-  readonly question?: string;
+  /**
+   * What the user has written in the window of late, word for word, while an AI works on its answer: the newest last. That may
+   * be only a "yes" to what the AI has asked back.
+   */
+  readonly said?: readonly string[];
   /** Set for a client that makes one call after another, and may leave out the account. */
   readonly thread?: Thread;
   /** What has set it off in the window, where that was an AI. */
@@ -206,7 +209,7 @@ const stateOf = (account: TradingAccount | undefined) =>
 export function begin<T>(
   by: Caller,
   work: () => T,
-  also: Pick<Call, "account" | "arranged" | "signal" | "question" | "thread"> = {},
+  also: Pick<Call, "account" | "arranged" | "signal" | "said" | "thread"> = {},
 ): T {
   return calls.run(
     { by, ...also, begun: { sleeps: sleepCount(), unread: stoodStill(), ...stateOf(also.account) } },

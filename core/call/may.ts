@@ -1,3 +1,4 @@
+import { stillWanted, wantsNoOrder } from "../../shared/no-order.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import {
@@ -23,8 +24,8 @@ export type Act =
   | { do: "send an order"; preparedBy: Caller }
   /** Ask for an operation of the window or the desktop; `scheduled` while it would be the first of a scheduled task. */
   | { do: "operate"; op: string; patch?: object; scheduled?: boolean }
-  /** Use a control of the window that has this kind. */
-  | { do: "press"; kind: UiPermissionKind }
+  /** Use a control of the window that has this kind; `opens`: one that may send a new order. */
+  | { do: "press"; kind: UiPermissionKind; opens?: boolean }
   | { do: "lift the pause" }
   | { do: "switch a watch on" }
   | { do: "change a running watch"; watch: string }
@@ -64,7 +65,7 @@ type Verdict = "yes" | { ask: Question } | Reason;
 
 type Ai = Extract<Caller, { kind: "ai" }>;
 
-type Doer = Pick<Call, "by" | "arranged" | "thread" | "press">;
+type Doer = Pick<Call, "by" | "arranged" | "thread" | "press" | "said">;
 
 /** The one place that decides who may do what. It refuses every caller and every act that it doesn't know. */
 export function may(call: Doer, act: Act, rules: Rules): Verdict {
@@ -85,10 +86,16 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
     case "seat":
       return maySeat(by.seat, arranged, act, rules);
     case "ai":
-      return mayAi(by, arranged, act, rules);
+      return asSaid(call, act, mayAi(by, arranged, act, rules));
     default:
       return because("unknown_caller");
   }
+}
+
+/** Who has just written "show me the order first" is asked before an AI presses what opens one, whatever AIs may press unasked. */
+function asSaid({ said = [] }: Doer, act: Act, verdict: Verdict): Verdict {
+  if (verdict !== "yes" || act.do !== "press" || !act.opens) return verdict;
+  return wantsNoOrder(stillWanted(said).join("\n")) ? { ask: act.kind } : verdict;
 }
 
 /** Whether it sends or prepares an order, a close or a change, or leaves to others what may end in one. */
@@ -266,13 +273,16 @@ export function permit(act: Act, rules: Rules): Question | undefined {
   return verdict === "yes" ? undefined : verdict.ask;
 }
 
-/** What the present caller may do with each kind of control. Only the window knows which control is used. */
-export function controlPermissions(rules: Rules): Record<UiPermissionKind, UiPermission> {
+/**
+ * What the present caller may do with each kind of control, and with what opens a position. Only the window knows which control
+ * is used.
+ */
+export function controlPermissions(rules: Rules): Record<UiPermissionKind | "opens", UiPermission> {
   const call = theCall();
-  const permission = (kind: UiPermissionKind): UiPermission => {
-    const verdict = may(call, { do: "press", kind }, rules);
+  const permission = (kind: UiPermissionKind, opens?: boolean): UiPermission => {
+    const verdict = may(call, { do: "press", kind, opens }, rules);
     return verdict === "yes" ? "auto" : isRefusal(verdict) ? "never" : "ask";
   };
   const all = UI_PERMISSION_KINDS.map((kind) => [kind, permission(kind)]);
-  return Object.fromEntries(all) as Record<UiPermissionKind, UiPermission>;
+  return { ...(Object.fromEntries(all) as Record<UiPermissionKind, UiPermission>), opens: permission("order", true) };
 }

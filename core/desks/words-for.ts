@@ -5,9 +5,9 @@ import type { TeamPlan } from "../../shared/team.ts";
 /** What an order is to trade, and in which direction. */
 export type AimedOrder = Pick<TeamPlan, "side"> & { symbol: string };
 
-/** A text without its sentences about another instrument or side than the order's. One in doubt stays. */
-export function wordsFor({ symbol, side }: AimedOrder, text: string): string {
-  const order = { ...aimOf(symbol.toLowerCase()), sides: [side] };
+/** A text without its sentences about another instrument or side than the order's, if that has one. One in doubt stays. */
+export function wordsFor({ symbol, side }: Pick<AimedOrder, "symbol"> & Partial<AimedOrder>, text: string): string {
+  const order = { ...aimOf(symbol.toLowerCase()), sides: side ? [side] : [] };
   return text
     .split(/(?<=[.;!?])\s|\n/)
     .filter((sentence) => concerns(spelled(sentence), order))

@@ -14,7 +14,7 @@ async function wishfulCore() {
   const client =
     (thread: Thread = {}, by = AI, question?: string) =>
     (tool: string, input: Record<string, unknown> = {}) =>
-      begin(by, () => core.call(tool, input), { thread, question });
+      begin(by, () => core.call(tool, input), { thread, said: question === undefined ? undefined : [question] });
   const wish = (text: string, more = {}) => core.call("set_preference", { key: "gold", text, ...more });
   return { core, terminal, client, wish };
 }

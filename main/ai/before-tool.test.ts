@@ -75,6 +75,8 @@ test("a yes is for the work and its time: another time, a run at once or a stand
   const chat = (tool: string, args: Record<string, unknown>) => begin(callerNamed("chat"), () => call(tool, args));
   const prompt = "Buy one lot of gold";
   const daily = { kind: "repeat", tz: "Asia/Jakarta", days: [0, 1, 2, 3, 4, 5, 6], times: ["09:00"] };
+  const dayless = chat("schedule_task", { prompt, schedule: { ...daily, days: undefined } });
+  await expect(dayless).rejects.toThrow("days");
   const { id } = (await chat("schedule_task", { prompt, at_wib: "23:00" })) as { id: number };
   expect(asked.splice(0)).toEqual([["task", prompt, expect.objectContaining({ kind: "once", time: "23:00" })]]);
   await chat("update_task", { id, schedule: { ...daily, every_min: 30, until: "17:00" } });

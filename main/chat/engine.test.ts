@@ -575,6 +575,26 @@ test("each of two calls with the same id has its own result", async () => {
   expect(results.map(({ content }: { content: string }) => JSON.parse(content).symbol)).toEqual(["EURUSD", "XAUUSD"]);
 });
 
+test("what the model asks of a tool carries what its user has written within the hour", async () => {
+  const said: unknown[] = [];
+  const asked = start({
+    call: async () => {
+      said.push(theCall().said);
+      return { ok: true, data: {} };
+    },
+  });
+  const ask = (text: string) => {
+    model.script.push({ tools: [use("get_positions")] }, { text: "Gold?" });
+    return asked.ask(text);
+  };
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const text of ["1", "2", "3", "4", "Show me first", "yes"]) await ask(text);
+  vi.setSystemTime(Date.now() + 61 * 60_000);
+  await ask("Go on");
+  expect(said.slice(-2)).toEqual([["2", "3", "4", "Show me first", "yes"], ["Go on"]]);
+});
+
 test("limits are heeded before a question and before every call", async () => {
   settings = { ...settings, dailyLimitUsd: 5 };
   const spend = (cost_usd: number) =>

@@ -11,6 +11,20 @@ export function questionIn(content: ChatMessage["content"]): TextBlockParam | un
   return blocks[0]?.type === "tool_result" ? undefined : blocks.findLast((block) => block.type === "text");
 }
 
+const MAX_WRITTEN = 5;
+const MAX_LENGTH = 2000;
+
+/** The last few messages of the user with their newest, which may only answer what the model has asked back. */
+export function writtenLately(messages: readonly ChatMessage[], newest: string): string[] {
+  const earlier = messages.flatMap(({ role, content }) => (role === "user" && questionIn(content)?.text) || []);
+  const written = [newest];
+  for (const text of earlier.slice(1 - MAX_WRITTEN).reverse()) {
+    if ([text, ...written].join("\n").length > MAX_LENGTH) break;
+    written.unshift(text);
+  }
+  return written;
+}
+
 /** Of a tool that was at work as its turn ended. */
 export const unknownText = (): string =>
   t("Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.");

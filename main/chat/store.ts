@@ -165,8 +165,9 @@ export class ChatStore {
     });
   }
 
-  messages(conv: number): ChatMessage[] {
-    return this.#rows(conv).map(({ role, content, why, put_back, account }) => ({
+  /** `since`: only those written since that time (ISO). */
+  messages(conv: number, since = ""): ChatMessage[] {
+    return this.#rows(conv, since).map(({ role, content, why, put_back, account }) => ({
       role,
       content: JSON.parse(content),
       ...(why && { why: JSON.parse(why) }),
@@ -234,14 +235,15 @@ export class ChatStore {
     return new Date(this.#now()).toISOString();
   }
 
-  #rows(conv: number) {
+  #rows(conv: number, since = "") {
     type Row = Record<"why" | "put_back" | "account", string | null> & {
       id: number;
       role: ChatMessage["role"];
       content: string;
     };
-    const query = "SELECT id, role, content, why, put_back, account FROM messages WHERE conv_id = ? ORDER BY id";
-    return sql<Row>(this.#db, query).all(conv);
+    const query = `SELECT id, role, content, why, put_back, account FROM messages
+      WHERE conv_id = ? AND created_at >= ? ORDER BY id`;
+    return sql<Row>(this.#db, query).all(conv, since);
   }
 
   #cost(where: string, ...values: unknown[]): number {

@@ -32,7 +32,7 @@ import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import { type ChatContext, changedWishesNote, contextNote, cutShortNote, FROM_APP, putBackNote } from "./context.ts";
-import { sendable } from "./history.ts";
+import { sendable, writtenLately } from "./history.ts";
 import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
 import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
@@ -44,6 +44,8 @@ import { endOf, toItems } from "./transcript.ts";
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
 const MAX_TITLE = 48;
+/** What its user has written earlier may be about something else. */
+const LATELY_MS = 60 * 60_000;
 /** A request that is too long goes out again with less: no service tells beforehand how much it takes. */
 const MAX_SHORTENED = 3;
 /** How many replies in a row may break off and be asked for again. */
@@ -79,7 +81,8 @@ export class ChatTurn {
   /** The user may look at another one before the answer is there. */
   readonly #account: TradingAccount | undefined;
   readonly #thread: Thread;
-  #question = "";
+  /** What its user has written of late, the question last. */
+  #written: readonly string[] = [];
   #messages: ChatMessage[] = [];
   #shortened = 0;
   #stream: MessageStream | undefined;
@@ -121,7 +124,8 @@ export class ChatTurn {
 
   /** Answers why it ended early, if it did. Its errors are worded for the user. */
   async answer(question: string): Promise<string | undefined> {
-    this.#question = question;
+    const since = new Date(Date.now() - LATELY_MS).toISOString();
+    this.#written = writtenLately(this.#hooks.store.messages(this.#conv, since), question);
     await this.#ask(question);
     try {
       const notice = await this.#work();
@@ -351,7 +355,7 @@ export class ChatTurn {
       account: this.#account,
       thread: this.#thread,
       signal: this.#stop.signal,
-      question: this.#question,
+      said: this.#written,
     });
   }
 

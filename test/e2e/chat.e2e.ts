@@ -86,12 +86,34 @@ test("the chat's model is told of the order that its user has sent from a slip w
   const { id } = await page.evaluate(() => zuv.chatCreate());
   await page.evaluate(`location.hash = "/pasar"`);
   await page.getByRole("button", { name: "Buy", exact: true }).waitFor();
-  await ask(page, id, "Press Buy");
+  await ask(page, id, "Press Buy, but show me the order first");
   await sendSlip(page);
   await page.getByText("Sent to the broker").waitFor();
   await ask(page, id, "Did that go?");
   const [order] = terminal.account.positions.keys();
   expect(model.messages.at(-1).messages.at(-1).content[0].text).toContain(`terkirim ke broker, order #${order}`);
+});
+
+test("an order that its user wants to see first waits for their yes, whatever the chat may press unasked", async () => {
+  const settings = { dryRun: false, quickBeast: true, beastSeen: true, language: "en", onboardingDone: true };
+  const { dataDir, port } = await freshData(settings);
+  const terminal = await openTerminal({ port });
+  const model = await new SimulatedAnthropic([
+    { tools: [{ name: "find_ui", input: { query: "Buy, Beast" } }] },
+    { tools: [{ name: "ui_click", input: { ref: "e1" } }] },
+    { text: "You said no." },
+  ]).listen();
+  onTestFinished(() => model.close());
+  const { page } = await openProgram(dataDir, { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" });
+  await terminalConnected(page);
+  await page.evaluate((key) => zuv.keySave(key), KEY);
+  const { id } = await page.evaluate(() => zuv.chatCreate());
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Buy, Beast", exact: true }).waitFor();
+  const answered = ask(page, id, "Buy a bit of gold, but show me the order first");
+  await page.getByRole("button", { name: "Decline", exact: true }).click();
+  await answered;
+  expect(terminal.account.positions.size).toBe(0);
 });
 
 test("the chat works through a service of the OpenAI protocol with all its habits", async () => {

@@ -27,8 +27,8 @@ export const preferenceTools = [
       applies_to: z.enum(["all", "account"]).default("all").describe("Every account, or only this one"),
     },
     run(preference, rt) {
-      const { question = "" } = theCall();
-      const by = areWordsOf(question, preference.text) ? "user" : writer();
+      const asked = theCall().said?.at(-1) ?? "";
+      const by = areWordsOf(asked, preference.text) ? "user" : writer();
       const saved = preferenceBrief(rt.context.setPreference(preference, by));
       noteReadOf(rt, "preference", [saved]);
       return { ...saved, ...(by !== "user" && { next: UNCONFIRMED }) };

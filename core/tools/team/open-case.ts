@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { wantsNoOrder } from "../../../shared/no-order.ts";
+import { stillWanted, wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, Refusal, refuse, toAi, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { keepFigures } from "../../accounts/recording.ts";
@@ -11,6 +11,7 @@ import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, lastingName, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import { leftByAi, writtenOf } from "../../desks/own-words.ts";
+import { wordsFor } from "../../desks/words-for.ts";
 import { sentences } from "../../report/page/format.ts";
 import { notAllowed, symbolAllowed } from "../../risk/checks.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -46,11 +47,17 @@ export function askedMode(
 }
 
 /** AI Chat tells its user's wish in words of its own: what they have written goes along, and may want no order. */
-function asWritten({ mode, request }: Pick<TeamRequest, "mode" | "request">): Pick<TeamRequest, "mode" | "request"> {
-  const { question } = theCall();
-  if (!question || request.includes(question)) return { mode, request };
-  const words = [request, ct("Kata-kata pemilik akun saat memintanya:"), question].join("\n");
-  return { mode: wantsNoOrder(question) ? "advisor" : mode, request: words };
+function asWritten({
+  symbol,
+  mode,
+  request,
+}: Pick<TeamRequest, "symbol" | "mode" | "request">): Pick<TeamRequest, "mode" | "request"> {
+  const said = stillWanted(theCall().said ?? []);
+  const about = said.map((text, at) => (at < said.length - 1 ? wordsFor({ symbol }, text) : text));
+  const missing = about.filter((text) => text && !request.includes(text));
+  if (missing.length === 0) return { mode, request };
+  const words = [request, ct("Kata-kata pemilik akun saat memintanya:"), ...missing].join("\n");
+  return { mode: wantsNoOrder(missing.join("\n")) ? "advisor" : mode, request: words };
 }
 
 /** Where the price stood when an alert fired, and the levels that the alert watches. */
@@ -129,7 +136,7 @@ export const openCase = defineTool({
     },
     rt,
   ) {
-    const { mode: wanted, request } = asWritten({ mode: chosen, request: told });
+    const { mode: wanted, request } = asWritten({ symbol: asked, mode: chosen, request: told });
     const trigger = lastingName() ?? sourceOf() ?? origin ?? "user";
     const left = leftByAi(ask_first);
     const wish = { mode: left ? "advisor" : wanted, request: writtenOf({ trigger, request }) } as const;

@@ -40,9 +40,11 @@ export async function checkUiPermission(demands: Demand[], request: WindowReques
   let isVague = false;
   let agreed: AiActor["agreed"];
   for (const { kind = "", zone, about, trades, sends } of demands) {
-    const permission = permissionFor(kind, { zone }, request.perms);
+    const permission = permissionFor(kind, { zone }, request.perms, trades);
     if (permission === "ask") {
-      questions.set(kind, { about, trades, sends });
+      // What their own words call for, no permission switches off.
+      const isSet = permissionFor(kind, { zone }, request.perms) === "ask";
+      questions.set(isSet ? kind : "opens", { about, trades, sends });
       isVague ||= zone === "confirm" && about === undefined;
     }
     if (permission === "ask" || permission === "auto") continue;

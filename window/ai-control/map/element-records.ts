@@ -5,7 +5,7 @@ import type { CollectedItem } from "./collect-controls.ts";
 import { controlState } from "./control-state.ts";
 import { refOf } from "./refs.ts";
 import { type RegionMemo, regionOf } from "./regions.ts";
-import { tellAbout } from "./told.ts";
+import { tellAbout, tradesOf } from "./told.ts";
 import { actionKindOf, aiZoneOf, permissionFor, type ZoneMark, type ZoneMemo } from "./zones.ts";
 
 export const MAP_NOTE =
@@ -15,7 +15,7 @@ export const MAP_NOTE =
 function zoneFor(element: Element, mark: ZoneMark, perms: unknown): Pick<UiElement, "zone" | "kind"> {
   if (mark.zone === "deny") return { zone: "deny" };
   const kind = actionKindOf(element, mark);
-  const permission = permissionFor(kind, mark, perms);
+  const permission = permissionFor(kind, mark, perms, tradesOf(element));
   if (permission === "auto") return mark.zone === "confirm" ? { zone: "acts_at_once", kind } : {};
   return { zone: permission === "ask" ? "confirm" : "deny", kind };
 }

@@ -1,4 +1,4 @@
-import { isRecord } from "../../../shared/is-record.ts";
+import { isRecord, recordOf } from "../../../shared/is-record.ts";
 
 /**
  * What an AI may do with an element. Every screen tells it in its own markup (see `widgets/ai-marks.ts`); what nobody
@@ -65,7 +65,15 @@ export function actionKindOf(element: Element, mark: ZoneMark = aiZoneOf(element
 /**
  * Whether an action of that kind is done at once, asked about, or refused, as anything else is. The main process has
  * decided for each kind, and sends that along with each request of an AI as `perms`. Without a kind no permission covers
- * the control, so in a confirm zone the user is asked.
+ * the control, so in a confirm zone the user is asked. `trades`: what it trades, by `aiTrades`.
  */
-export const permissionFor = (kind: string | undefined, { zone }: Pick<ZoneMark, "zone">, perms: unknown): unknown =>
-  kind && isRecord(perms) ? perms[kind] : zone === "confirm" ? "ask" : "auto";
+export function permissionFor(
+  kind: string | undefined,
+  { zone }: Pick<ZoneMark, "zone">,
+  perms: unknown,
+  trades?: string,
+): unknown {
+  if (!kind || !isRecord(perms)) return zone === "confirm" ? "ask" : "auto";
+  const { risky, isShown } = recordOf(JSON.parse(trades ?? "{}"));
+  return perms[kind === "order" && risky && !isShown ? "opens" : kind];
+}

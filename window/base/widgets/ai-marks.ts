@@ -21,10 +21,10 @@ export interface AiMark {
 
 /**
  * What a press in it trades at the broker. If the user declines that to an AI, it doesn't get there by a tool of its own
- * either. An empty name stands for any symbol; `opens`: by a new order.
+ * either. An empty name stands for any symbol; `opens`: by a new order; `isShown`: a slip shows that before it is sent.
  */
-export const aiTrades = (symbols: readonly string[], opens = false) => ({
-  "data-ai-trades": JSON.stringify({ symbols: [...new Set(symbols)], risky: opens }),
+export const aiTrades = (symbols: readonly string[], opens = false, isShown = false) => ({
+  "data-ai-trades": JSON.stringify({ symbols: [...new Set(symbols)], risky: opens, isShown }),
 });
 
 /** A market order that a press on this control sends at once: the question about an AI's press tells what it comes to. */

@@ -114,7 +114,7 @@ function SideButton({ side }: { side: Side }) {
         onKeyDown={pressOnce}
         onClick={press}
         {...aiConfirm("order", `${what}, ${t("tanpa SL")}`, `${mode} ${what}`)}
-        {...aiTrades([symbol], true)}
+        {...aiTrades([symbol], true, mode === "slip")}
         {...(mode !== "slip" && account && aiSends({ account, symbol, side, lots: quickLot.lot }))}
       >
         <TradeModeCaption side={side} mode={mode} />
