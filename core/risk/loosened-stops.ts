@@ -70,12 +70,13 @@ async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { 
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
   const { symbol, ticket, type, sl: stands } = entry;
   if (!isLoosened(entry, change)) return undefined;
-  const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
-  const sinceUser = all.slice(all.findLastIndex(({ ai }) => !ai) + 1);
-  const last = sinceUser.findLast(({ ai }) => ai !== lastingName());
-  if (!last?.at || guard.now() - last.at >= RECENT_MS) return undefined;
-  const set = { type, sl: last.to };
   const isAt = await sameLevels(guard, symbol);
+  const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
+  // What the broker has left out of an AI's order the program sets in its place.
+  const byUser = all.findLastIndex(({ ai, to }, at) => !ai && !isAt(all[at - 1]?.to, to));
+  const last = all.slice(byUser + 1).findLast(({ ai }) => ai && ai !== lastingName());
+  if (!last || guard.now() - last.at >= RECENT_MS) return undefined;
+  const set = { type, sl: last.to };
   // Somebody has moved it away since.
   if (loosens(set, stands) && !isAt(last.to, stands)) return undefined;
   const { price, sl = stands } = change;

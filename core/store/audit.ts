@@ -438,27 +438,32 @@ export class AuditLog {
   }
 
   /**
-   * Where this level of the position or order was put through the gate, oldest first, `from` where it then stood, and by which
-   * AI; none where its user has. `asked`: an AI had prepared it, whoever has sent it. `at`: when it was changed.
+   * Where this level of the position or order was put through the gate, oldest first, and by which AI; none where its user has.
+   * `from` is where it then stood; it came with the order where that is missing. `asked`: an AI had prepared it, whoever has
+   * sent it.
    */
   levelsSet(
     account: string,
     ticket: number,
     level: keyof ChangedLevels,
-  ): { from?: number; to: number; ai?: string; asked: boolean; at?: number }[] {
-    const opened = this.askedWith(account, [ticket]).get(ticket);
-    const opener = this.aiBehind(account, [ticket]).get(ticket);
-    const first = opened ? [{ to: opened[level] ?? 0, ai: opener, asked: opener !== undefined }] : [];
-    const text = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from", detail -> 'changed' -> @level ->> 'to' AS "to",
-         source || coalesce(':' || client, '') AS ai, at,
-         EXISTS (SELECT 1 FROM audit AS prepared WHERE prepared.token = audit.token AND prepared.source IS NOT NULL) AS asked
+  ): { from?: number; to: number; ai?: string; asked: boolean; at: number }[] {
+    const who = `source || coalesce(':' || client, '') AS ai, at,
+      EXISTS (SELECT 1 FROM audit AS prepared WHERE prepared.token = audit.token AND prepared.source IS NOT NULL) AS asked`;
+    // Whoever finds an order after its answer was lost hasn't sent it.
+    const opening = `SELECT NULL AS "from", coalesce(request ->> @level, 0) AS "to", ${who} FROM audit
+       WHERE action = 'open' AND ${LEFT} AND token IN
+         (SELECT token FROM audit WHERE account = @account AND ${TAKEN} AND json_extract(detail, '$.order') = @ticket
+          UNION SELECT token FROM found_orders WHERE account = @account AND ticket = @ticket) ORDER BY id LIMIT 1`;
+    const changes = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from",
+         detail -> 'changed' -> @level ->> 'to' AS "to", ${who}
        FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
        AND "to" IS NOT NULL ORDER BY id`;
-    const rows = sql<{ from: number | null; to: number; ai: string | null; at: string; asked: number }>(this.#db, text);
-    const changes = rows.all({ level, ticket, account }).map(({ from, to, ai, at, asked }) => {
-      return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1, at: Date.parse(at) };
-    });
-    return [...first, ...changes];
+    type Row = { from: number | null; to: number; ai: string | null; at: string; asked: number };
+    return [opening, changes]
+      .flatMap((text) => sql<Row>(this.#db, text).all({ level, ticket, account }))
+      .map(({ from, to, ai, at, asked }) => {
+        return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1, at: Date.parse(at) };
+      });
   }
 
   /**

@@ -555,6 +555,31 @@ test("a stop that one AI has just tightened another reads of, and moves away onl
   expect(terminal.account.positions.get(ticket)!.sl).toBe(4010);
 });
 
+test.each(["market", "limit"])(
+  "the stop that came with an AI's %s order is its user's where they have sent that, and else that AI's for some minutes",
+  async (type) => {
+    closeAll();
+    const { entry_price } = await call("preview_order", buy);
+    const at = (distance: number) => Math.round(entry_price) - distance;
+    const order = { ...buy, type, ...(type === "limit" && { price: at(20) }), sl: at(50) };
+    const change = type === "limit" ? "preview_modify_order" : "preview_modify_position";
+    const other = (tool: string, input: Record<string, unknown>) => call(tool, input, `${name}, another`);
+    for (const [send, held] of [
+      [sendAsOwner, "the user has set the stop of"],
+      [confirm, `“${name}” has set the stop of`],
+    ] as const) {
+      const { result } = await send(await call("preview_order", order));
+      const loosen = async (sl: number) =>
+        other("confirm_trade", { confirm_token: (await other(change, { ticket: result.order, sl })).confirm_token });
+      for (const sl of [at(60), 0]) await expect(loosen(sl)).rejects.toThrow(`${held} ${result.order}`);
+      later(601_000);
+      if (send === confirm) await loosen(at(60));
+      else await expect(loosen(at(60))).rejects.toThrow(held);
+      vi.restoreAllMocks();
+    }
+  },
+);
+
 test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
   closeAll();
   const { entry_price } = await call("preview_order", buy);
