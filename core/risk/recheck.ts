@@ -312,7 +312,18 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
   const ofNews = ["opposite_closed", "reopens_closed", "replaces_deleted"] as const;
-  if (isFor(why, "click_too_old", "users_own_stop", "others_own_stop", "user_loosens_stop", ...ofNews)) return true;
+  if (
+    isFor(
+      why,
+      "click_too_old",
+      "users_own_stop",
+      "others_own_stop",
+      "user_loosens_stop",
+      "auto_stop_just_removed",
+      ...ofNews,
+    )
+  )
+    return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");
 }

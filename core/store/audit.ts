@@ -568,6 +568,20 @@ export class AuditLog {
       .map(({ request }) => JSON.parse(request));
   }
 
+  /**
+   * The automatic stop that its user has lately given the position themselves, all 0 where they have removed it. None where an
+   * AI has changed it since.
+   */
+  usersRule(account: string, ticket: number): (AutoRequest & { at: number }) | undefined {
+    // What the program sets by itself only brings back what was there.
+    const query = `SELECT request, at, detail ->> 'by_user' AS by_user
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action = 'auto' AND ${LEFT} AND json_extract(request, '$.ticket') = ? AND (source IS NOT NULL OR by_user)
+       ORDER BY id DESC LIMIT 1`;
+    const last = sql<{ request: string; at: string; by_user: number | null }>(this.#db, query).get(account, ticket);
+    return last?.by_user ? { ...JSON.parse(last.request), at: Date.parse(last.at) } : undefined;
+  }
+
   /** Whether somebody has lately taken away the position's automatic stop, or tried to. */
   hasRemovedRule(account: string, ticket: number): boolean {
     const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)

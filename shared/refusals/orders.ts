@@ -793,6 +793,20 @@ export const ORDER_REASONS = {
     id: "Aturan stop otomatis memindahkan SL {n} posisi lebih jauh saat harga bergerak menguntungkan.",
     en: "Automatic stop rules move the SL of {n} of these positions on as the price goes your way.",
   }),
+  /** For an AI. Both 0: they have removed it. */
+  changes_users_auto_stop: wording<{ ticket: number; be_trigger: number; trail: number }>({
+    ai: (rule) =>
+      `the user has ${rule.be_trigger || rule.trail ? `set the automatic stop of ${rule.ticket} (${ruleText(rule)}) themselves, and this replaces or removes it` : `removed the automatic stop of ${rule.ticket} themselves, and this sets one again`}. Send it only if the user wants that`,
+    id: (rule) =>
+      `Stop otomatis posisi #${rule.ticket} terakhir Anda ${rule.be_trigger || rule.trail ? `pasang sendiri (${ruleText(rule, number)}), dan ini menggantinya atau menghapusnya` : "hapus sendiri, dan ini memasangnya lagi"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+    en: (rule) =>
+      `You last ${rule.be_trigger || rule.trail ? `set the automatic stop of position #${rule.ticket} yourself (${ruleText(rule, number)}), and this replaces or removes it` : `removed the automatic stop of position #${rule.ticket} yourself, and this sets one again`}. Send this one only if you want that.`,
+  }),
+  auto_stop_just_removed: wording<{ ticket: number }>({
+    ai: "nothing was set yet: the user has removed the automatic stop of position {ticket} themselves a moment ago. Tell them. If they want it after all, confirm this same token again",
+    id: "Stop otomatis posisi #{ticket} baru saja Anda hapus sendiri, jadi belum dipasang lagi.",
+    en: "You removed the automatic stop of position #{ticket} yourself a moment ago, so none was set again yet.",
+  }),
   auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
     ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",
     id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",

@@ -555,30 +555,28 @@ test("a stop that one AI has just tightened another reads of, and moves away onl
   expect(terminal.account.positions.get(ticket)!.sl).toBe(4010);
 });
 
-test.each(["market", "limit"])(
-  "the stop that came with an AI's %s order is its user's where they have sent that, and else that AI's for some minutes",
-  async (type) => {
-    closeAll();
-    const { entry_price } = await call("preview_order", buy);
-    const at = (distance: number) => Math.round(entry_price) - distance;
-    const order = { ...buy, type, ...(type === "limit" && { price: at(20) }), sl: at(50) };
-    const change = type === "limit" ? "preview_modify_order" : "preview_modify_position";
-    const other = (tool: string, input: Record<string, unknown>) => call(tool, input, `${name}, another`);
-    for (const [send, held] of [
-      [sendAsOwner, "the user has set the stop of"],
-      [confirm, `“${name}” has set the stop of`],
-    ] as const) {
-      const { result } = await send(await call("preview_order", order));
-      const loosen = async (sl: number) =>
-        other("confirm_trade", { confirm_token: (await other(change, { ticket: result.order, sl })).confirm_token });
-      for (const sl of [at(60), 0]) await expect(loosen(sl)).rejects.toThrow(`${held} ${result.order}`);
-      later(601_000);
-      if (send === confirm) await loosen(at(60));
-      else await expect(loosen(at(60))).rejects.toThrow(held);
-      vi.restoreAllMocks();
-    }
-  },
-);
+test("an AI reads whose automatic stop it changes, and sets one that its user has just removed only once it was told", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const users = { ticket, be_trigger: 0, trail: 0 };
+  const ruleAsOwner = (trail: number) =>
+    begin(OWNER, async () => sendAsOwner(await core.call("preview_auto_stop", { ticket, trail })));
+  const change = async (trail: number, by = name) => {
+    const { why = [], confirm_token } = await call("preview_auto_stop", { ticket, trail }, by);
+    const read = (why as Reason[]).flatMap(({ code, facts }) => (code === "changes_users_auto_stop" ? facts : []));
+    return { read, send: () => call("confirm_trade", { confirm_token }, by) };
+  };
+
+  await ruleAsOwner(15);
+  for (const trail of [3, 0]) expect((await change(trail)).read).toEqual([{ ...users, trail: 15 }]);
+  await ruleAsOwner(0);
+  const { read, send } = await change(3);
+  expect(read).toEqual([users]);
+  await expect(send()).rejects.toThrow("the user has removed the automatic stop");
+  expect(await call("list_auto_stops", {})).toEqual([]);
+  await send();
+  expect((await change(5, `${name}, another`)).read).toEqual([]);
+});
 
 test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
   closeAll();
@@ -739,3 +737,28 @@ test("what was declined is held whichever way its AI takes, until its user is as
   await confirm(again);
   expect(open()).toEqual([]);
 });
+
+test.each(["market", "limit"])(
+  "the stop that came with an AI's %s order is its user's where they have sent that, and else that AI's for some minutes",
+  async (type) => {
+    closeAll();
+    const { entry_price } = await call("preview_order", buy);
+    const at = (distance: number) => Math.round(entry_price) - distance;
+    const order = { ...buy, type, ...(type === "limit" && { price: at(20) }), sl: at(50) };
+    const change = type === "limit" ? "preview_modify_order" : "preview_modify_position";
+    const other = (tool: string, input: Record<string, unknown>) => call(tool, input, `${name}, another`);
+    for (const [send, held] of [
+      [sendAsOwner, "the user has set the stop of"],
+      [confirm, `“${name}” has set the stop of`],
+    ] as const) {
+      const { result } = await send(await call("preview_order", order));
+      const loosen = async (sl: number) =>
+        other("confirm_trade", { confirm_token: (await other(change, { ticket: result.order, sl })).confirm_token });
+      for (const sl of [at(60), 0]) await expect(loosen(sl)).rejects.toThrow(`${held} ${result.order}`);
+      later(601_000);
+      if (send === confirm) await loosen(at(60));
+      else await expect(loosen(at(60))).rejects.toThrow(held);
+      vi.restoreAllMocks();
+    }
+  },
+);
