@@ -66,7 +66,7 @@ async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { 
   return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
 }
 
-/** Which other AI has lately set by itself the stop that the change removes or moves away. */
+/** Where another AI has lately set by itself the stop that the change removes or moves away, and which one. */
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
   const { symbol, ticket, type, sl: stands } = entry;
   if (!isLoosened(entry, change)) return undefined;
@@ -80,7 +80,7 @@ async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, cha
   // Somebody has moved it away since.
   if (loosens(set, stands) && !isAt(last.to, stands)) return undefined;
   const { price, sl = stands } = change;
-  return price !== undefined || loosens(set, sl) ? last.ai : undefined;
+  return price !== undefined || loosens(set, sl) ? { ai: last.ai!, at: last.to } : undefined;
 }
 
 const NAMES = { price: "price", sl: "stop loss", tp: "take profit" } as const;
@@ -98,7 +98,8 @@ export async function usersLevelWarnings(
   const other = await setByOther(guard, entry, change);
   if (other) {
     const { sl: to = entry.sl } = change;
-    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now: entry.sl, to, ai: other }));
+    const { ai, at: now } = other;
+    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai }));
   }
   for (const level of ["price", "sl", "tp"] as const) {
     const { [level]: to } = change;
@@ -151,8 +152,8 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   const others = new Map<number, string>();
   for (const entry of all) {
-    const ai = await setByOther(guard, entry, changes.get(entry.ticket)!);
-    if (ai) others.set(entry.ticket, ai);
+    const other = await setByOther(guard, entry, changes.get(entry.ticket)!);
+    if (other) others.set(entry.ticket, other.ai);
   }
   if (others.size > 0) return [because("others_own_stop", { tickets: [...others.keys()], ais: [...others.values()] })];
   // The day counts nothing of what others have opened.

@@ -546,6 +546,7 @@ test("a stop that one AI has just tightened another reads of, and moves away onl
     await expect(send()).rejects.toThrow(`“${name}” has set the stop of ${ticket} a moment ago`);
   }
   await (await loosen(4040)).send();
+  expect((await loosen(4015)).read).toMatchObject([{ now: 4020, to: 4015 }]);
   await (await loosen(4025)).send();
   later(601_000);
   await (await loosen(4015)).send();
