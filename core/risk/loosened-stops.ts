@@ -66,6 +66,8 @@ async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { 
   return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
 }
 
+const isRecent = (guard: TradeGuard, { at }: { at: number }): boolean => guard.now() - at < RECENT_MS;
+
 /** Where another AI has lately set by itself the stop that the change removes or moves away, and which one. */
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
   const { symbol, ticket, type, sl: stands } = entry;
@@ -75,7 +77,7 @@ async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, cha
   // What the broker has left out of an AI's order the program sets in its place.
   const byUser = all.findLastIndex(({ ai, to }, at) => !ai && !isAt(all[at - 1]?.to, to));
   const last = all.slice(byUser + 1).findLast(({ ai }) => ai && ai !== lastingName());
-  if (!last || guard.now() - last.at >= RECENT_MS) return undefined;
+  if (!last || !isRecent(guard, last)) return undefined;
   const set = { type, sl: last.to };
   // Somebody has moved it away since.
   if (loosens(set, stands) && !isAt(last.to, stands)) return undefined;
@@ -85,7 +87,7 @@ async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, cha
 
 const NAMES = { price: "price", sl: "stop loss", tp: "take profit" } as const;
 
-/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere, or another AI's stop. */
+/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere, or lately another AI for them. */
 export async function usersLevelWarnings(
   guard: TradeGuard,
   entry: Position | PendingOrder,
@@ -109,7 +111,12 @@ export async function usersLevelWarnings(
     const set = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, level);
     const last = set.at(-1);
     // What an AI has proposed its user has only agreed to.
-    if (last?.asked && isAt(last.to, now)) continue;
+    if (last?.asked && isAt(last.to, now)) {
+      const { asked: ai, from } = last;
+      const isOthers = !isStop && from !== undefined && ai !== lastingName() && isRecent(guard, last);
+      if (isOthers) warnings.push(because("moves_users_level", { what: NAMES[level], tickets: [ticket], now, to, ai }));
+      continue;
+    }
     const ais = set.filter((one) => one.asked && !isAt(one.to, now));
     // A tighter stop only protects more, unless its user has given the entry more room than an AI had.
     const undoes = !isStop || loosens(entry, to) || ais.some((one) => loosens({ type, sl: one.to }, now));

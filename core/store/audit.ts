@@ -439,16 +439,17 @@ export class AuditLog {
 
   /**
    * Where this level of the position or order was put through the gate, oldest first, and by which AI; none where its user has.
-   * `from` is where it then stood; it came with the order where that is missing. `asked`: an AI had prepared it, whoever has
+   * `from` is where it then stood; it came with the order where that is missing. `asked`: which AI had prepared it, whoever has
    * sent it.
    */
   levelsSet(
     account: string,
     ticket: number,
     level: keyof ChangedLevels,
-  ): { from?: number; to: number; ai?: string; asked: boolean; at: number }[] {
+  ): { from?: number; to: number; ai?: string; asked?: string; at: number }[] {
     const who = `source || coalesce(':' || client, '') AS ai, at,
-      EXISTS (SELECT 1 FROM audit AS prepared WHERE prepared.token = audit.token AND prepared.source IS NOT NULL) AS asked`;
+      (SELECT source || coalesce(':' || client, '') FROM audit AS prepared
+       WHERE prepared.token = audit.token AND source IS NOT NULL ORDER BY id LIMIT 1) AS asked`;
     // Whoever finds an order after its answer was lost hasn't sent it.
     const opening = `SELECT NULL AS "from", coalesce(request ->> @level, 0) AS "to", ${who} FROM audit
        WHERE action = 'open' AND ${LEFT} AND token IN
@@ -458,11 +459,11 @@ export class AuditLog {
          detail -> 'changed' -> @level ->> 'to' AS "to", ${who}
        FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
        AND "to" IS NOT NULL ORDER BY id`;
-    type Row = { from: number | null; to: number; ai: string | null; at: string; asked: number };
+    type Row = { from: number | null; to: number; ai: string | null; at: string; asked: string | null };
     return [opening, changes]
       .flatMap((text) => sql<Row>(this.#db, text).all({ level, ticket, account }))
       .map(({ from, to, ai, at, asked }) => {
-        return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1, at: Date.parse(at) };
+        return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked ?? undefined, at: Date.parse(at) };
       });
   }
 

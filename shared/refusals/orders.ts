@@ -597,9 +597,9 @@ export const ORDER_REASONS = {
     ai: ({ what, tickets, now, to, ai }) =>
       `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : "themselves, after an AI had it elsewhere"}, and this ${to ? (now ? "moves it away from there" : "sets it again") : "removes it"}. Send it only if the user wants that`,
     id: ({ what, tickets, now, to, ai }) =>
-      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja dipasang di ${number(now)} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja ${now ? `dipasang di ${number(now)}` : "dihapus"} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
     en: ({ what, tickets, now, to, ai }) =>
-      `${ai ? `The ${what} of ${firstOf(tickets)} was put at ${number(now)} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
+      `${ai ? `The ${what} of ${firstOf(tickets)} was ${now ? `put at ${number(now)}` : "removed"} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>

@@ -700,6 +700,19 @@ test("an AI that undoes its user's take profit or order price reads that first, 
     { ...levels, tickets, to: 0 },
   ]);
 
+  // For their user, whoever has sent it.
+  const other = `${name}, another`;
+  const moveBack = async (price: number, by = other) => call("preview_modify_order", { ...order, price }, by);
+  for (const [send, price] of [
+    [confirm, at(-70)],
+    [sendAsOwner, at(-80)],
+  ] as const) {
+    await send(await moveBack(price, name));
+    const moved = { what: "price", tickets: [order.ticket], now: price, to: at(-50), ai: `mcp:${name}` };
+    expect(usersLevels(await moveBack(at(-50)))).toEqual([moved]);
+    expect(usersLevels(await moveBack(at(-50), name))).toEqual([]);
+  }
+
   terminal.account.positions.get(position.ticket)!.tp = 0;
   const removed = { ...levels, tickets: [position.ticket], now: 0, to: at(40) };
   await expect.poll(async () => usersLevels(await change(at(40)))).toEqual([removed]);
