@@ -204,6 +204,19 @@ test.each([
   },
 );
 
+test("a task that one AI has just paused another resumes only once it was told", async () => {
+  const task = { prompt: "Sell XAUUSD, unless paused", in_minutes: 60 };
+  const set = () => call("schedule_task", task);
+  const { id } = await set().catch(set);
+  const pause = (paused: boolean, by: string) => call("update_task", { id, paused }, by);
+  await pause(true, "Pauser");
+  await pause(false, "Pauser");
+  await pause(true, "Pauser");
+  await expect(pause(false, name)).rejects.toThrow(`“Pauser” has stopped task ${id}`);
+  expect(core.rt.automations.get(id)?.status).toBe("paused");
+  await expect(pause(false, name)).resolves.toMatchObject({ status: "pending" });
+});
+
 test("a preview that told of one no is held by the next", async () => {
   decline(await call("preview_order", buy));
   const { confirm_token } = await call("preview_order", buy);
