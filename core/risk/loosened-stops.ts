@@ -60,18 +60,11 @@ async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, lev
   return wasTakenOff || (wasMoved(now) && !(await isByRule())) ? now : users;
 }
 
-/** Whether the change takes the stop beyond where its user has put it. What an AI has tightened it may take back. */
-async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange) {
-  const users = (await usersLevel(guard, entry, "sl")) ?? 0;
-  return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
-}
-
 const isRecent = (guard: TradeGuard, { at }: { at: number }): boolean => guard.now() - at < RECENT_MS;
 
 /** Where another AI has lately set by itself the stop that the change removes or moves away, and which one. */
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
   const { symbol, ticket, type, sl: stands } = entry;
-  if (!isLoosened(entry, change)) return undefined;
   const isAt = await sameLevels(guard, symbol);
   const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
   // What the broker has left out of an AI's order the program sets in its place.
@@ -83,6 +76,22 @@ async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, cha
   if (loosens(set, stands) && !isAt(last.to, stands)) return undefined;
   const { price, sl = stands } = change;
   return price !== undefined || loosens(set, sl) ? { ai: last.ai!, at: last.to } : undefined;
+}
+
+/**
+ * Whose stop the change removes, or takes beyond where they have put it, so that only its user may: their own, or the one that
+ * another AI (`ai`) has lately set. What an AI has tightened it may take back.
+ */
+async function holderOf(
+  guard: TradeGuard,
+  entry: Position | PendingOrder,
+  change: OrderChange,
+): Promise<{ at: number; ai?: string } | undefined> {
+  if (!isLoosened(entry, change)) return undefined;
+  const { price, sl = entry.sl } = change;
+  const users = (await usersLevel(guard, entry, "sl")) ?? 0;
+  const passesUsers = users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
+  return passesUsers ? { at: users } : setByOther(guard, entry, change);
 }
 
 const NAMES = { price: "price", sl: "stop loss", tp: "take profit" } as const;
@@ -97,17 +106,17 @@ export async function usersLevelWarnings(
   if (theCall().by.kind !== "ai") return [];
   const isAt = await sameLevels(guard, symbol);
   const warnings: Reason[] = [];
-  const other = await setByOther(guard, entry, change);
-  if (other) {
+  const holder = await holderOf(guard, entry, change);
+  if (holder) {
     const { sl: to = entry.sl } = change;
-    const { ai, at: now } = other;
-    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai }));
+    const { ai, at: now } = holder;
+    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai, held: true }));
   }
   for (const level of ["price", "sl", "tp"] as const) {
     const { [level]: to } = change;
     const now = levelOf(entry, level);
     const isStop = level === "sl";
-    if (to === undefined || isAt(to, now) || (isStop && now === 0)) continue;
+    if (to === undefined || isAt(to, now) || (isStop && (holder || now === 0))) continue;
     const set = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, level);
     const last = set.at(-1);
     // What an AI has proposed its user has only agreed to.
@@ -155,13 +164,13 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
   const all = listed.filter((entry) => isLoosened(entry, changes.get(entry.ticket) ?? {}));
   const users: number[] = [];
-  for (const entry of all) if (await passesUsers(guard, entry, changes.get(entry.ticket)!)) users.push(entry.ticket);
-  if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   const others = new Map<number, string>();
   for (const entry of all) {
-    const other = await setByOther(guard, entry, changes.get(entry.ticket)!);
-    if (other) others.set(entry.ticket, other.ai);
+    const holder = await holderOf(guard, entry, changes.get(entry.ticket)!);
+    if (holder?.ai) others.set(entry.ticket, holder.ai);
+    else if (holder) users.push(entry.ticket);
   }
+  if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   if (others.size > 0) return [because("others_own_stop", { tickets: [...others.keys()], ais: [...others.values()] })];
   // The day counts nothing of what others have opened.
   const loosened = all.filter((entry) => owns(guard, entry));

@@ -40,6 +40,8 @@ export interface MovedLevel {
   to: number;
   /** Another AI has put it there a moment ago, not its user. */
   ai?: string;
+  /** Of a stop that is loosened: it isn't sent for an AI. */
+  held?: true;
 }
 
 /** Orders whose answers were lost, and that never arrived. */
@@ -594,8 +596,8 @@ export const ORDER_REASONS = {
   }),
   /** For an AI: somebody else's change comes after its own. */
   moves_users_level: wording<MovedLevel>({
-    ai: ({ what, tickets, now, to, ai }) =>
-      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : "themselves, after an AI had it elsewhere"}, and this ${to ? (now ? "moves it away from there" : "sets it again") : "removes it"}. Send it only if the user wants that`,
+    ai: ({ what, tickets, now, to, ai, held }) =>
+      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : held ? "themselves" : "themselves, after an AI had it elsewhere"}, and this ${to ? (held ? "loosens it" : now ? "moves it away from there" : "sets it again") : "removes it"}. ${held ? "confirm_trade refuses that to an AI: only the user can send it, in the slip that the app's window shows, or change the stop themselves" : "Send it only if the user wants that"}`,
     id: ({ what, tickets, now, to, ai }) =>
       `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja ${now ? `dipasang di ${number(now)}` : "dihapus"} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
     en: ({ what, tickets, now, to, ai }) =>

@@ -527,6 +527,7 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   await confirm(await change(0));
   await sendAsOwner(await change(at(30)));
   const removal = await change(0);
+  expect(usersLevels(removal)).toEqual([{ what: "stop loss", tickets: [ticket], now: at(30), to: 0, held: true }]);
   await expect(confirm(removal)).rejects.toThrow(held);
   await expect(confirm(await change(at(50)))).rejects.toThrow(held);
   await expect(confirm(await call("preview_bulk_action", { action: "clear_sl" }))).rejects.toThrow(held);
@@ -555,7 +556,7 @@ test("a stop that one AI has just tightened another reads of, and moves away onl
   await confirm(await change(4020));
   for (const sl of [4010, 0]) {
     const { read, send } = await loosen(sl);
-    expect(read).toEqual([{ what: "stop loss", tickets: [ticket], now: 4020, to: sl, ai: `mcp:${name}` }]);
+    expect(read).toEqual([{ what: "stop loss", tickets: [ticket], now: 4020, to: sl, ai: `mcp:${name}`, held: true }]);
     await expect(send()).rejects.toThrow(`“${name}” has set the stop of ${ticket} a moment ago`);
   }
   await (await loosen(4040)).send();
@@ -681,7 +682,7 @@ test("an AI that moves a stop which its user has put back reads that first, unle
   expect(await theirs(at(20))).toEqual(moved(at(28), at(20)));
   await moveAsOwner(at(10));
   expect(await theirs(at(9))).toEqual([]);
-  expect(await theirs(at(12))).toEqual(moved(at(10), at(12)));
+  expect(await theirs(at(12))).toEqual([{ ...moved(at(10), at(12))[0], held: true }]);
 });
 
 test("an AI that undoes its user's take profit or order price reads that first, one by one and for many", async () => {
