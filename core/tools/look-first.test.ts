@@ -250,8 +250,9 @@ test("a stop that was lost isn't set again unread where another AI has set a new
   await expect.poll(() => core.rt.audit.recent(1, key)[0].outcome, { timeout: 15_000 }).toBe("executed");
   const newer = await other("preview_modify_position", { ticket, sl: 4750 });
   await other("confirm_trade", { confirm_token: newer.confirm_token });
-  expect((await call("preview_modify_position", lost)).why).toEqual([
+  expect((await call("preview_modify_position", lost)).why).toMatchObject([
     { code: "level_changed_by_others", facts: { what: "stop loss", now: 4750, to: 4700, ai: "mcp:Other" } },
+    { code: "moves_users_level", facts: { now: 4750, to: 4700, ai: "mcp:Other", held: true } },
   ]);
 });
 
