@@ -6,11 +6,15 @@ import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
-import { going } from "../call/call.ts";
-import type { ExpertRule } from "../store/expert-rules.ts";
+import { going, talkOf, theCall } from "../call/call.ts";
+import type { AutoRequest, ExpertRule } from "../store/expert-rules.ts";
 import type { ConfirmResult } from "./confirm.ts";
+import { isUsersYes } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
+
+/** Whoever sets a rule anew later than this has thought of it anew. */
+const RECENT_MS = 10 * 60_000;
 
 /** Nothing where the terminal doesn't tell its rules: no change of a stop fails because of that. */
 export const toldRules = (guard: TradeGuard): Promise<readonly EaAutoRule[] | undefined> =>
@@ -57,6 +61,30 @@ export function setFirstRule(guard: TradeGuard, ticket: number, rule: AutoRule):
   return going({ takenOver, signal: undefined }, async () =>
     guard.confirm((await guard.previewAuto(ticket, rule, {})).confirm_token),
   );
+}
+
+/** For an AI that changes a rule which its user has set themselves, or sets one where they have removed it. */
+export function usersRuleWarnings(guard: TradeGuard, request: AutoRequest, old: AutoRule = {}): Reason[] {
+  if (theCall().by.kind !== "ai") return [];
+  const { ticket } = request;
+  const users = guard.audit.usersRule(guard.opts.accountKey ?? "", ticket);
+  if (!users || !isSameRule(users, old) || isSameRule(users, request)) return [];
+  const { be_trigger, trail } = users;
+  return [because("changes_users_auto_stop", { ticket, be_trigger, trail })];
+}
+
+/** An AI that sets a rule anew where its user has just removed it is told so once, instead. */
+export function setsRemovedRule(guard: TradeGuard, request: AutoRequest): Reason[] {
+  const { by, begun, agreed, arranged } = theCall();
+  const { ticket, be_trigger, trail } = request;
+  if (by.kind !== "ai" || agreed || arranged || isUsersYes() || !(be_trigger || trail)) return [];
+  const users = guard.audit.usersRule(guard.opts.accountKey ?? "", ticket);
+  const now = guard.now();
+  if (!users || users.be_trigger || users.trail || now - users.at >= RECENT_MS) return [];
+  const call = JSON.stringify([talkOf(), "auto", ticket]);
+  if (guard.toldFirst.knows(call, now, begun.told ?? 0, [users.at], 0)) return [];
+  guard.toldFirst.tell(call, now, [users.at]);
+  return [because("auto_stop_just_removed", { ticket })];
 }
 
 /** Where the rule wants the position's stop at this price, if that is nearer to the price than `sl` (0: none). */

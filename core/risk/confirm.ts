@@ -8,7 +8,7 @@ import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { stillCount } from "../steady-clock.ts";
-import { noteRuleChange } from "./auto-stops.ts";
+import { noteRuleChange, setsRemovedRule } from "./auto-stops.ts";
 import { beyondDayProblems } from "./beyond-day.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
 import { endLate, endWith, noteSince } from "./bundles/end-sending.ts";
@@ -226,7 +226,10 @@ async function recheck(
   if (request.action === "cancel" && preview.waited && (!whole || whole.isNamed)) {
     problems = await recheckCancel(guard, preview, request.ticket, preview.waited);
   }
-  if (request.action === "auto") problems = await recheckAuto(guard, request, preview.ruled);
+  if (request.action === "auto") {
+    problems = await recheckAuto(guard, request, preview.ruled);
+    if (problems.length === 0) problems = setsRemovedRule(guard, request);
+  }
   if (request.action === "close" && preview.held) {
     problems = await recheckClose(guard, request, preview.held);
     if (problems.length === 0) problems = recheckPart(guard, preview);
@@ -330,6 +333,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const { token, earlier = [], closed = [] } = preview;
   if (preview.request.action === "open" && !dryRun) guard.unsure.leave({ ...preview.request, token });
   const changed = dryRun ? undefined : changedLevels(preview);
+  const by_user = preview.request.action === "auto" && theCall().by.kind === "owner" ? true : undefined;
   let result: TradeReply;
   preview.left = mode;
   const left_at = new Date().toISOString();
@@ -366,7 +370,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
       : await ofGoneOrder(guard, preview, error);
     guard.auditSafe(lost ? "unknown" : "failed", {
       ...row,
-      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume, left_at }) },
+      detail: { ...problemOf(told), ...(lost && { changed, held: preview.held?.volume, left_at, by_user }) },
     });
     if (lost) guard.unsure.lose(token, guard.now());
     else guard.unsure.end(token);
@@ -389,7 +393,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (!dryRun) noteTicket(guard, preview, result);
   if (!dryRun && preview.request.action === "modify") noteOwnLevels(guard, preview.request);
   const { bracket } = preview;
-  const detail = bracket ? { ...result, bracket } : result;
+  const detail = { ...result, bracket, by_user };
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
   const open = dryRun ? [] : await noteUnclosed(guard, preview, result, Date.parse(left_at));
   if (open.length > 0) {

@@ -60,31 +60,43 @@ async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, lev
   return wasTakenOff || (wasMoved(now) && !(await isByRule())) ? now : users;
 }
 
-/** Whether the change takes the stop beyond where its user has put it. What an AI has tightened it may take back. */
-async function passesUsers(guard: TradeGuard, entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange) {
-  const users = (await usersLevel(guard, entry, "sl")) ?? 0;
-  return users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
-}
+const isRecent = (guard: TradeGuard, { at }: { at: number }): boolean => guard.now() - at < RECENT_MS;
 
-/** Which other AI has lately set by itself the stop that the change removes or moves away. */
+/** Where another AI has lately set by itself the stop that the change removes or moves away, and which one. */
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
   const { symbol, ticket, type, sl: stands } = entry;
-  if (!isLoosened(entry, change)) return undefined;
-  const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
-  const sinceUser = all.slice(all.findLastIndex(({ ai }) => !ai) + 1);
-  const last = sinceUser.findLast(({ ai }) => ai !== lastingName());
-  if (!last?.at || guard.now() - last.at >= RECENT_MS) return undefined;
-  const set = { type, sl: last.to };
   const isAt = await sameLevels(guard, symbol);
+  const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
+  // What the broker has left out of an AI's order the program sets in its place.
+  const byUser = all.findLastIndex(({ ai, to }, at) => !ai && !isAt(all[at - 1]?.to, to));
+  const last = all.slice(byUser + 1).findLast(({ ai }) => ai && ai !== lastingName());
+  if (!last || !isRecent(guard, last)) return undefined;
+  const set = { type, sl: last.to };
   // Somebody has moved it away since.
   if (loosens(set, stands) && !isAt(last.to, stands)) return undefined;
   const { price, sl = stands } = change;
-  return price !== undefined || loosens(set, sl) ? last.ai : undefined;
+  return price !== undefined || loosens(set, sl) ? { ai: last.ai!, at: last.to } : undefined;
+}
+
+/**
+ * Whose stop the change removes, or takes beyond where they have put it, so that only its user may: their own, or the one that
+ * another AI (`ai`) has lately set. What an AI has tightened it may take back.
+ */
+async function holderOf(
+  guard: TradeGuard,
+  entry: Position | PendingOrder,
+  change: OrderChange,
+): Promise<{ at: number; ai?: string } | undefined> {
+  if (!isLoosened(entry, change)) return undefined;
+  const { price, sl = entry.sl } = change;
+  const users = (await usersLevel(guard, entry, "sl")) ?? 0;
+  const passesUsers = users > 0 && (price !== undefined || loosens({ type: entry.type, sl: users }, sl));
+  return passesUsers ? { at: users } : setByOther(guard, entry, change);
 }
 
 const NAMES = { price: "price", sl: "stop loss", tp: "take profit" } as const;
 
-/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere, or another AI's stop. */
+/** For an AI that moves a level from where its user has put it, after an AI had it elsewhere, or lately another AI for them. */
 export async function usersLevelWarnings(
   guard: TradeGuard,
   entry: Position | PendingOrder,
@@ -94,20 +106,26 @@ export async function usersLevelWarnings(
   if (theCall().by.kind !== "ai") return [];
   const isAt = await sameLevels(guard, symbol);
   const warnings: Reason[] = [];
-  const other = await setByOther(guard, entry, change);
-  if (other) {
+  const holder = await holderOf(guard, entry, change);
+  if (holder) {
     const { sl: to = entry.sl } = change;
-    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now: entry.sl, to, ai: other }));
+    const { ai, at: now } = holder;
+    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai, held: true }));
   }
   for (const level of ["price", "sl", "tp"] as const) {
     const { [level]: to } = change;
     const now = levelOf(entry, level);
     const isStop = level === "sl";
-    if (to === undefined || isAt(to, now) || (isStop && now === 0)) continue;
+    if (to === undefined || isAt(to, now) || (isStop && (holder || now === 0))) continue;
     const set = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, level);
     const last = set.at(-1);
     // What an AI has proposed its user has only agreed to.
-    if (last?.asked && isAt(last.to, now)) continue;
+    if (last?.asked && isAt(last.to, now)) {
+      const { asked: ai, from } = last;
+      const isOthers = !isStop && from !== undefined && ai !== lastingName() && isRecent(guard, last);
+      if (isOthers) warnings.push(because("moves_users_level", { what: NAMES[level], tickets: [ticket], now, to, ai }));
+      continue;
+    }
     const ais = set.filter((one) => one.asked && !isAt(one.to, now));
     // A tighter stop only protects more, unless its user has given the entry more room than an AI had.
     const undoes = !isStop || loosens(entry, to) || ais.some((one) => loosens({ type, sl: one.to }, now));
@@ -146,13 +164,13 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
   const all = listed.filter((entry) => isLoosened(entry, changes.get(entry.ticket) ?? {}));
   const users: number[] = [];
-  for (const entry of all) if (await passesUsers(guard, entry, changes.get(entry.ticket)!)) users.push(entry.ticket);
-  if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   const others = new Map<number, string>();
   for (const entry of all) {
-    const ai = await setByOther(guard, entry, changes.get(entry.ticket)!);
-    if (ai) others.set(entry.ticket, ai);
+    const holder = await holderOf(guard, entry, changes.get(entry.ticket)!);
+    if (holder?.ai) others.set(entry.ticket, holder.ai);
+    else if (holder) users.push(entry.ticket);
   }
+  if (users.length > 0) return [because("users_own_stop", { tickets: users })];
   if (others.size > 0) return [because("others_own_stop", { tickets: [...others.keys()], ais: [...others.values()] })];
   // The day counts nothing of what others have opened.
   const loosened = all.filter((entry) => owns(guard, entry));

@@ -311,7 +311,7 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
  * the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  const ofNews = ["opposite_closed", "reopens_closed", "replaces_deleted"] as const;
+  const ofNews = ["opposite_closed", "reopens_closed", "replaces_deleted", "auto_stop_just_removed"] as const;
   const ofUsers = ["users_own_stop", "others_own_stop", "user_loosens_stop", "user_opens_beyond_day"] as const;
   if (isFor(why, "click_too_old", ...ofUsers, ...ofNews)) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;

@@ -438,27 +438,33 @@ export class AuditLog {
   }
 
   /**
-   * Where this level of the position or order was put through the gate, oldest first, `from` where it then stood, and by which
-   * AI; none where its user has. `asked`: an AI had prepared it, whoever has sent it. `at`: when it was changed.
+   * Where this level of the position or order was put through the gate, oldest first, and by which AI; none where its user has.
+   * `from` is where it then stood; it came with the order where that is missing. `asked`: which AI had prepared it, whoever has
+   * sent it.
    */
   levelsSet(
     account: string,
     ticket: number,
     level: keyof ChangedLevels,
-  ): { from?: number; to: number; ai?: string; asked: boolean; at?: number }[] {
-    const opened = this.askedWith(account, [ticket]).get(ticket);
-    const opener = this.aiBehind(account, [ticket]).get(ticket);
-    const first = opened ? [{ to: opened[level] ?? 0, ai: opener, asked: opener !== undefined }] : [];
-    const text = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from", detail -> 'changed' -> @level ->> 'to' AS "to",
-         source || coalesce(':' || client, '') AS ai, at,
-         EXISTS (SELECT 1 FROM audit AS prepared WHERE prepared.token = audit.token AND prepared.source IS NOT NULL) AS asked
+  ): { from?: number; to: number; ai?: string; asked?: string; at: number }[] {
+    const who = `source || coalesce(':' || client, '') AS ai, at,
+      (SELECT source || coalesce(':' || client, '') FROM audit AS prepared
+       WHERE prepared.token = audit.token AND source IS NOT NULL ORDER BY id LIMIT 1) AS asked`;
+    // Whoever finds an order after its answer was lost hasn't sent it.
+    const opening = `SELECT NULL AS "from", coalesce(request ->> @level, 0) AS "to", ${who} FROM audit
+       WHERE action = 'open' AND ${LEFT} AND token IN
+         (SELECT token FROM audit WHERE account = @account AND ${TAKEN} AND json_extract(detail, '$.order') = @ticket
+          UNION SELECT token FROM found_orders WHERE account = @account AND ticket = @ticket) ORDER BY id LIMIT 1`;
+    const changes = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from",
+         detail -> 'changed' -> @level ->> 'to' AS "to", ${who}
        FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
        AND "to" IS NOT NULL ORDER BY id`;
-    const rows = sql<{ from: number | null; to: number; ai: string | null; at: string; asked: number }>(this.#db, text);
-    const changes = rows.all({ level, ticket, account }).map(({ from, to, ai, at, asked }) => {
-      return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked === 1, at: Date.parse(at) };
-    });
-    return [...first, ...changes];
+    type Row = { from: number | null; to: number; ai: string | null; at: string; asked: string | null };
+    return [opening, changes]
+      .flatMap((text) => sql<Row>(this.#db, text).all({ level, ticket, account }))
+      .map(({ from, to, ai, at, asked }) => {
+        return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked ?? undefined, at: Date.parse(at) };
+      });
   }
 
   /**
@@ -561,6 +567,20 @@ export class AuditLog {
     return sql<{ request: string }>(this.#db, query)
       .all(account, ticket)
       .map(({ request }) => JSON.parse(request));
+  }
+
+  /**
+   * The automatic stop that its user has lately given the position themselves, all 0 where they have removed it. None where an
+   * AI has changed it since.
+   */
+  usersRule(account: string, ticket: number): (AutoRequest & { at: number }) | undefined {
+    // What the program sets by itself only brings back what was there.
+    const query = `SELECT request, at, detail ->> 'by_user' AS by_user
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE action = 'auto' AND ${LEFT} AND json_extract(request, '$.ticket') = ? AND (source IS NOT NULL OR by_user)
+       ORDER BY id DESC LIMIT 1`;
+    const last = sql<{ request: string; at: string; by_user: number | null }>(this.#db, query).get(account, ticket);
+    return last?.by_user ? { ...JSON.parse(last.request), at: Date.parse(last.at) } : undefined;
   }
 
   /** Whether somebody has lately taken away the position's automatic stop, or tried to. */

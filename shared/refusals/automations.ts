@@ -74,7 +74,7 @@ export const AUTOMATION_REASONS = {
         .map(({ id, prompt, ai }) => `${ai ? senderText(ai, "ai") : "the user"} has stopped task ${id} (“${prompt}”)`)
         .join(
           " and ",
-        )} a moment ago. If this one would bring that back, set it only if the user wants it after all: then make the same call again`,
+        )} a moment ago. If this would bring that back, go on only if the user wants it after all: then make the same call again`,
     id: ({ tasks }) =>
       `Belum dipasang: tugas ${tasks.map(({ prompt }) => `“${prompt}”`).join(", ")} baru saja dihentikan.`,
     en: ({ tasks }) =>

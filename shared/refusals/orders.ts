@@ -40,6 +40,8 @@ export interface MovedLevel {
   to: number;
   /** Another AI has put it there a moment ago, not its user. */
   ai?: string;
+  /** Of a stop that is loosened: it isn't sent for an AI. */
+  held?: true;
 }
 
 /** Orders whose answers were lost, and that never arrived. */
@@ -594,12 +596,12 @@ export const ORDER_REASONS = {
   }),
   /** For an AI: somebody else's change comes after its own. */
   moves_users_level: wording<MovedLevel>({
-    ai: ({ what, tickets, now, to, ai }) =>
-      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : "themselves, after an AI had it elsewhere"}, and this ${to ? (now ? "moves it away from there" : "sets it again") : "removes it"}. Send it only if the user wants that`,
+    ai: ({ what, tickets, now, to, ai, held }) =>
+      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : held ? "themselves" : "themselves, after an AI had it elsewhere"}, and this ${to ? (held ? "loosens it" : now ? "moves it away from there" : "sets it again") : "removes it"}. ${held ? "confirm_trade refuses that to an AI: only the user can send it, in the slip that the app's window shows, or change the stop themselves" : "Send it only if the user wants that"}`,
     id: ({ what, tickets, now, to, ai }) =>
-      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja dipasang di ${number(now)} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja ${now ? `dipasang di ${number(now)}` : "dihapus"} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
     en: ({ what, tickets, now, to, ai }) =>
-      `${ai ? `The ${what} of ${firstOf(tickets)} was put at ${number(now)} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
+      `${ai ? `The ${what} of ${firstOf(tickets)} was ${now ? `put at ${number(now)}` : "removed"} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>
@@ -792,6 +794,20 @@ export const ORDER_REASONS = {
     ai: "automatic stop rules (list_auto_stops) move the stop loss of {n} of these positions on as the price gains",
     id: "Aturan stop otomatis memindahkan SL {n} posisi lebih jauh saat harga bergerak menguntungkan.",
     en: "Automatic stop rules move the SL of {n} of these positions on as the price goes your way.",
+  }),
+  /** For an AI. Both 0: they have removed it. */
+  changes_users_auto_stop: wording<{ ticket: number; be_trigger: number; trail: number }>({
+    ai: (rule) =>
+      `the user has ${rule.be_trigger || rule.trail ? `set the automatic stop of ${rule.ticket} (${ruleText(rule)}) themselves, and this replaces or removes it` : `removed the automatic stop of ${rule.ticket} themselves, and this sets one again`}. Send it only if the user wants that`,
+    id: (rule) =>
+      `Stop otomatis posisi #${rule.ticket} terakhir Anda ${rule.be_trigger || rule.trail ? `pasang sendiri (${ruleText(rule, number)}), dan ini menggantinya atau menghapusnya` : "hapus sendiri, dan ini memasangnya lagi"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+    en: (rule) =>
+      `You last ${rule.be_trigger || rule.trail ? `set the automatic stop of position #${rule.ticket} yourself (${ruleText(rule, number)}), and this replaces or removes it` : `removed the automatic stop of position #${rule.ticket} yourself, and this sets one again`}. Send this one only if you want that.`,
+  }),
+  auto_stop_just_removed: wording<{ ticket: number }>({
+    ai: "nothing was set yet: the user has removed the automatic stop of position {ticket} themselves a moment ago. Tell them. If they want it after all, confirm this same token again",
+    id: "Stop otomatis posisi #{ticket} baru saja Anda hapus sendiri, jadi belum dipasang lagi.",
+    en: "You removed the automatic stop of position #{ticket} yourself a moment ago, so none was set again yet.",
   }),
   auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
     ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",

@@ -208,13 +208,13 @@ test("a press that meets Buy or a close because an AI has changed the screen ask
   await press();
   await expect.poll(() => positions.size).toBe(1);
 
-  // Its slip takes one that comes right then, and says so.
+  // Its slip takes one that comes right then, beside it or on it, and says so.
   const slip = slipOf(page);
   const prepared = prepare(ai);
   await slip.waitFor();
   await press();
   await prepared;
-  await slip.getByText("That click did nothing").waitFor();
+  await slip.getByText(/^(That click did nothing|You pressed just as this slip appeared)/).waitFor();
   expect(positions.size).toBe(1);
   await slip.getByRole("button", { name: "Cancel" }).click();
   await slip.waitFor({ state: "detached" });

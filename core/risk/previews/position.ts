@@ -7,7 +7,8 @@ import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
-import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules } from "../auto-stops.ts";
+import type { AutoRequest } from "../../store/expert-rules.ts";
+import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules, usersRuleWarnings } from "../auto-stops.ts";
 import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
@@ -286,7 +287,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   ];
   if (problems.length > 0) throw guard.refusal(asked, symbol, problems);
 
-  const request: TradeRequest = {
+  const request: AutoRequest = {
     action: "auto",
     ticket,
     be_trigger,
@@ -297,9 +298,10 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   const broker_check = await brokerCheck(guard, request, symbol);
   const rules = await toldRules(guard);
   const old = rules?.find((each) => each.ticket === ticket);
-  const warnings = isRemoval
+  const rest = isRemoval
     ? []
     : [...autoWarnings(info, { be_trigger, be_offset, trail }, old), ...farWarnings(info, position, be_trigger, trail)];
+  const warnings = [...(rules ? usersRuleWarnings(guard, request, old) : []), ...rest];
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const atPrices = ({ be_trigger, be_offset, trail }: Required<AutoRule>) => ({

@@ -119,14 +119,14 @@ function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, du
   if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
 }
 
-/** What somebody has just stopped another AI may set anew without knowing of that: it is told once. */
-function refuseStopped(rt: Runtime, { prompt: asked }: TaskWork): void {
+/** What somebody has just stopped another AI may set anew, or resume (`only`), without knowing of that: it is told once. */
+function refuseStopped(rt: Runtime, { prompt: asked }: TaskWork, only?: number): void {
   const { by, begun, agreed } = theCall();
   if (by.kind !== "ai" || agreed || wantsNoOrder(asked)) return;
   const { guard } = rt.account();
   const tasks = guard.declined.endedByOthers().flatMap(({ id, prompt, ai }) => {
     const isOver = prompt && !wantsNoOrder(prompt) && rt.automations.get(id)?.status !== "pending";
-    return isOver ? { id, prompt: oneLine(prompt, 100), ai } : [];
+    return isOver && (only ?? id) === id ? { id, prompt: oneLine(prompt, 100), ai } : [];
   });
   const known = tasks.map(({ id }) => id);
   const task = JSON.stringify([talkOf(), "task"]);
@@ -218,6 +218,7 @@ function resume(rt: Runtime, row: TaskRow): void {
   const asked = Date.parse(ownTime(row));
   const due = schedule ? nextRun(schedule, now) : asked > now ? asked : undefined;
   if (due === undefined) throw refuse("task_without_run", { number: row.id });
+  refuseStopped(rt, row.data, row.id);
   rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED, ended_at: undefined } });
 }
 

@@ -204,6 +204,19 @@ test.each([
   },
 );
 
+test("a task that one AI has just paused another resumes only once it was told", async () => {
+  const task = { prompt: "Sell XAUUSD, unless paused", in_minutes: 60 };
+  const set = () => call("schedule_task", task);
+  const { id } = await set().catch(set);
+  const pause = (paused: boolean, by: string) => call("update_task", { id, paused }, by);
+  await pause(true, "Pauser");
+  await pause(false, "Pauser");
+  await pause(true, "Pauser");
+  await expect(pause(false, name)).rejects.toThrow(`“Pauser” has stopped task ${id}`);
+  expect(core.rt.automations.get(id)?.status).toBe("paused");
+  await expect(pause(false, name)).resolves.toMatchObject({ status: "pending" });
+});
+
 test("a preview that told of one no is held by the next", async () => {
   decline(await call("preview_order", buy));
   const { confirm_token } = await call("preview_order", buy);
@@ -514,6 +527,7 @@ test("an AI loosens or removes no stop that its user has set, here or in MT5, an
   await confirm(await change(0));
   await sendAsOwner(await change(at(30)));
   const removal = await change(0);
+  expect(usersLevels(removal)).toEqual([{ what: "stop loss", tickets: [ticket], now: at(30), to: 0, held: true }]);
   await expect(confirm(removal)).rejects.toThrow(held);
   await expect(confirm(await change(at(50)))).rejects.toThrow(held);
   await expect(confirm(await call("preview_bulk_action", { action: "clear_sl" }))).rejects.toThrow(held);
@@ -542,10 +556,11 @@ test("a stop that one AI has just tightened another reads of, and moves away onl
   await confirm(await change(4020));
   for (const sl of [4010, 0]) {
     const { read, send } = await loosen(sl);
-    expect(read).toEqual([{ what: "stop loss", tickets: [ticket], now: 4020, to: sl, ai: `mcp:${name}` }]);
+    expect(read).toEqual([{ what: "stop loss", tickets: [ticket], now: 4020, to: sl, ai: `mcp:${name}`, held: true }]);
     await expect(send()).rejects.toThrow(`“${name}” has set the stop of ${ticket} a moment ago`);
   }
   await (await loosen(4040)).send();
+  expect((await loosen(4015)).read).toMatchObject([{ now: 4020, to: 4015 }]);
   await (await loosen(4025)).send();
   later(601_000);
   await (await loosen(4015)).send();
@@ -553,6 +568,29 @@ test("a stop that one AI has just tightened another reads of, and moves away onl
   await confirm(await change(4018));
   await sendAsOwner(await loosen(4010));
   expect(terminal.account.positions.get(ticket)!.sl).toBe(4010);
+});
+
+test("an AI reads whose automatic stop it changes, and sets one that its user has just removed only once it was told", async () => {
+  closeAll();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const users = { ticket, be_trigger: 0, trail: 0 };
+  const ruleAsOwner = (trail: number) =>
+    begin(OWNER, async () => sendAsOwner(await core.call("preview_auto_stop", { ticket, trail })));
+  const change = async (trail: number, by = name) => {
+    const { why = [], confirm_token } = await call("preview_auto_stop", { ticket, trail }, by);
+    const read = (why as Reason[]).flatMap(({ code, facts }) => (code === "changes_users_auto_stop" ? facts : []));
+    return { read, send: () => call("confirm_trade", { confirm_token }, by) };
+  };
+
+  await ruleAsOwner(15);
+  for (const trail of [3, 0]) expect((await change(trail)).read).toEqual([{ ...users, trail: 15 }]);
+  await ruleAsOwner(0);
+  const { read, send } = await change(3);
+  expect(read).toEqual([users]);
+  await expect(send()).rejects.toThrow("the user has removed the automatic stop");
+  expect(await call("list_auto_stops", {})).toEqual([]);
+  await send();
+  expect((await change(5, `${name}, another`)).read).toEqual([]);
 });
 
 test("another AI reads that its order brings back one that their user has deleted, also where its preview was older", async () => {
@@ -644,7 +682,7 @@ test("an AI that moves a stop which its user has put back reads that first, unle
   expect(await theirs(at(20))).toEqual(moved(at(28), at(20)));
   await moveAsOwner(at(10));
   expect(await theirs(at(9))).toEqual([]);
-  expect(await theirs(at(12))).toEqual(moved(at(10), at(12)));
+  expect(await theirs(at(12))).toEqual([{ ...moved(at(10), at(12))[0], held: true }]);
 });
 
 test("an AI that undoes its user's take profit or order price reads that first, one by one and for many", async () => {
@@ -652,8 +690,13 @@ test("an AI that undoes its user's take profit or order price reads that first, 
   const { entry_price } = await call("preview_order", buy);
   const at = (distance: number) => Math.round(entry_price) + distance;
   const limit = { ...buy, type: "limit", price: at(-50), tp: at(40) };
-  const { result: waiting } = await confirm(await call("preview_order", limit));
-  const { result: open } = await confirm(await call("preview_order", { ...buy, tp: at(40) }));
+  // What was cleared away before looks deleted by its user, which is told first.
+  const send = async (input: Record<string, unknown>) => {
+    const preview = await call("preview_order", input);
+    return confirm(preview).catch(() => confirm(preview));
+  };
+  const { result: waiting } = await send(limit);
+  const { result: open } = await send({ ...buy, tp: at(40) });
   const [order, position] = [{ ticket: waiting.order }, { ticket: open.order }];
   const tickets = [position.ticket, order.ticket];
   const change = (tp: number) => call("preview_modify_position", { ...position, tp });
@@ -675,6 +718,19 @@ test("an AI that undoes its user's take profit or order price reads that first, 
   expect(usersLevels(await call("preview_bulk_action", { action: "clear_tp" }))).toEqual([
     { ...levels, tickets, to: 0 },
   ]);
+
+  // For their user, whoever has sent it.
+  const other = `${name}, another`;
+  const moveBack = async (price: number, by = other) => call("preview_modify_order", { ...order, price }, by);
+  for (const [send, price] of [
+    [confirm, at(-70)],
+    [sendAsOwner, at(-80)],
+  ] as const) {
+    await send(await moveBack(price, name));
+    const moved = { what: "price", tickets: [order.ticket], now: price, to: at(-50), ai: `mcp:${name}` };
+    expect(usersLevels(await moveBack(at(-50)))).toEqual([moved]);
+    expect(usersLevels(await moveBack(at(-50), name))).toEqual([]);
+  }
 
   terminal.account.positions.get(position.ticket)!.tp = 0;
   const removed = { ...levels, tickets: [position.ticket], now: 0, to: at(40) };
@@ -714,3 +770,28 @@ test("what was declined is held whichever way its AI takes, until its user is as
   await confirm(again);
   expect(open()).toEqual([]);
 });
+
+test.each(["market", "limit"])(
+  "the stop that came with an AI's %s order is its user's where they have sent that, and else that AI's for some minutes",
+  async (type) => {
+    closeAll();
+    const { entry_price } = await call("preview_order", buy);
+    const at = (distance: number) => Math.round(entry_price) - distance;
+    const order = { ...buy, type, ...(type === "limit" && { price: at(20) }), sl: at(50) };
+    const change = type === "limit" ? "preview_modify_order" : "preview_modify_position";
+    const other = (tool: string, input: Record<string, unknown>) => call(tool, input, `${name}, another`);
+    for (const [send, held] of [
+      [sendAsOwner, "the user has set the stop of"],
+      [confirm, `“${name}” has set the stop of`],
+    ] as const) {
+      const { result } = await send(await call("preview_order", order));
+      const loosen = async (sl: number) =>
+        other("confirm_trade", { confirm_token: (await other(change, { ticket: result.order, sl })).confirm_token });
+      for (const sl of [at(60), 0]) await expect(loosen(sl)).rejects.toThrow(`${held} ${result.order}`);
+      later(601_000);
+      if (send === confirm) await loosen(at(60));
+      else await expect(loosen(at(60))).rejects.toThrow(held);
+      vi.restoreAllMocks();
+    }
+  },
+);
