@@ -64,7 +64,7 @@ test("an AI looks after a gold trade, and finds what it decided in its next conv
   await terminalConnected((await openProgram(dataDir)).page);
   const next = await joinAi(dataDir);
   expect(await ask(next, "get_agent_context")).toMatchObject({
-    preferences: [{ key: "risk", written_by: "mcp" }],
+    preferences: [{ key: "risk", written_by: "mcp:stranger" }],
     handoff: { status: "One leg runs", prices_since: [{ bid_then: 4010, bid_now: 4015, moved: 5 }] },
     strategies: [{ name: "Pullback", approval_note: "go ahead" }],
     session_summaries: [{ decisions: ["took the first target"] }],
@@ -73,6 +73,6 @@ test("an AI looks after a gold trade, and finds what it decided in its next conv
     plans: [{ status: "active", outcome: `filled #${ticket}` }],
   });
   expect(await ask(next, "get_journal", { strategy_id })).toMatchObject([
-    { ticket, note: '[AI mcp] holding\nfilled at support\n(plan #1, strategy #1 v1 "Pullback")' },
+    { ticket, note: '[AI “stranger”] holding\nfilled at support\n(plan #1, strategy #1 v1 "Pullback")' },
   ]);
 });
