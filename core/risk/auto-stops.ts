@@ -9,12 +9,9 @@ import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
 import { going, talkOf, theCall } from "../call/call.ts";
 import type { AutoRequest, ExpertRule } from "../store/expert-rules.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { isUsersYes } from "./declined.ts";
+import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
-
-/** Whoever sets a rule anew later than this has thought of it anew. */
-const RECENT_MS = 10 * 60_000;
 
 /** Nothing where the terminal doesn't tell its rules: no change of a stop fails because of that. */
 export const toldRules = (guard: TradeGuard): Promise<readonly EaAutoRule[] | undefined> =>
@@ -80,7 +77,7 @@ export function setsRemovedRule(guard: TradeGuard, request: AutoRequest): Reason
   if (by.kind !== "ai" || agreed || arranged || isUsersYes() || !(be_trigger || trail)) return [];
   const users = guard.audit.usersRule(guard.opts.accountKey ?? "", ticket);
   const now = guard.now();
-  if (!users || users.be_trigger || users.trail || now - users.at >= RECENT_MS) return [];
+  if (!users || users.be_trigger || users.trail || now - users.at >= REMEMBERED_MS) return [];
   const call = JSON.stringify([talkOf(), "auto", ticket]);
   if (guard.toldFirst.knows(call, now, begun.told ?? 0, [users.at], 0)) return [];
   guard.toldFirst.tell(call, now, [users.at]);

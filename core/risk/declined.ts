@@ -8,7 +8,7 @@ import type { StoredPreview } from "./open-previews.ts";
 import { goesAtOnce, previewsOf } from "./turns.ts";
 
 /** Whoever asks for the same later than this has thought of it anew. */
-const REMEMBERED_MS = 10 * 60_000;
+export const REMEMBERED_MS = 10 * 60_000;
 
 /** What an AI wants to do, as far as a no is about it. */
 export interface Deed {

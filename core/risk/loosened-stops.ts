@@ -7,7 +7,7 @@ import { NOISE } from "../analysis/round.ts";
 import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { lastingName, theCall } from "../call/call.ts";
-import { isUsersYes } from "./declined.ts";
+import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { beyondDay, dayResult, lossAtStops, lossInUsd } from "./loss.ts";
 import { canBeByRule } from "./moved-by-rule.ts";
@@ -15,9 +15,6 @@ import { assistantEntries, owns } from "./ownership.ts";
 import type { OrderChange } from "./previews/prepared.ts";
 
 const limit = "max_daily_loss_usd";
-
-/** A stop that was set earlier than this has been thought of since. */
-const RECENT_MS = 10 * 60_000;
 
 /** Whether the entry's stop is gone after the change, or lies further from where it enters. */
 function isLoosened(entry: Position | PendingOrder, { price, sl = entry.sl }: OrderChange): boolean {
@@ -60,7 +57,7 @@ async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, lev
   return wasTakenOff || (wasMoved(now) && !(await isByRule())) ? now : users;
 }
 
-const isRecent = (guard: TradeGuard, { at }: { at: number }): boolean => guard.now() - at < RECENT_MS;
+const isRecent = (guard: TradeGuard, { at }: { at: number }): boolean => guard.now() - at < REMEMBERED_MS;
 
 /** Where another AI has lately set by itself the stop that the change removes or moves away, and which one. */
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
@@ -147,8 +144,8 @@ export function usersLevelsMoved(previews: readonly { why?: readonly Reason[] }[
 
 /**
  * Why an AI may not send these changes by itself: they remove a stop that its user, or lately another AI, has set, or move it
- * away, or that could let the day's loss pass its limit. Its user may, who reads in the slip what that means. What loosens no stop is free, also where
- * the day can't be worked out.
+ * away, or that could let the day's loss pass its limit. Its user may, who reads in the slip what that means. What loosens no
+ * stop is free, also where the day can't be worked out.
  */
 export async function loosenedProblems(guard: TradeGuard, requests: readonly TradeRequest[]): Promise<Reason[]> {
   const { broker, limits } = guard;

@@ -27,6 +27,18 @@ const ask = (page: Page, conv: number, text: string) =>
     [conv, text] as const,
   );
 
+/** A new conversation with that model, beside the chart with this button. */
+async function besideChart(dataDir: string, model: SimulatedAnthropic, name: string) {
+  onTestFinished(() => model.close());
+  const { page } = await openProgram(dataDir, { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" });
+  await terminalConnected(page);
+  await page.evaluate((key) => zuv.keySave(key), KEY);
+  const { id } = await page.evaluate(() => zuv.chatCreate());
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name, exact: true }).waitFor();
+  return { page, id };
+}
+
 test("the chat answers from MT5, and goes on after the program was killed in the middle of a tool", async () => {
   const { dataDir, port } = await freshData();
   const terminal = await openTerminal({ port });
@@ -79,13 +91,7 @@ test("the chat's model is told of the order that its user has sent from a slip w
     { text: "Check the slip." },
     { text: "Yes." },
   ]).listen();
-  onTestFinished(() => model.close());
-  const { page } = await openProgram(dataDir, { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" });
-  await terminalConnected(page);
-  await page.evaluate((key) => zuv.keySave(key), KEY);
-  const { id } = await page.evaluate(() => zuv.chatCreate());
-  await page.evaluate(`location.hash = "/pasar"`);
-  await page.getByRole("button", { name: "Buy", exact: true }).waitFor();
+  const { page, id } = await besideChart(dataDir, model, "Buy");
   await ask(page, id, "Press Buy, but show me the order first");
   await sendSlip(page);
   await page.getByText("Sent to the broker").waitFor();
@@ -103,13 +109,7 @@ test("an order that its user wants to see first waits for their yes, whatever th
     { tools: [{ name: "ui_click", input: { ref: "e1" } }] },
     { text: "You said no." },
   ]).listen();
-  onTestFinished(() => model.close());
-  const { page } = await openProgram(dataDir, { ZUV_ANTHROPIC_BASE_URL: model.url, ZUV_FAKE_CRYPT: "1" });
-  await terminalConnected(page);
-  await page.evaluate((key) => zuv.keySave(key), KEY);
-  const { id } = await page.evaluate(() => zuv.chatCreate());
-  await page.evaluate(`location.hash = "/pasar"`);
-  await page.getByRole("button", { name: "Buy, Beast", exact: true }).waitFor();
+  const { page, id } = await besideChart(dataDir, model, "Buy, Beast");
   const answered = ask(page, id, "Buy a bit of gold, but show me the order first");
   await page.getByRole("button", { name: "Decline", exact: true }).click();
   await answered;

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { loosens } from "../../analysis/changed-since.ts";
@@ -20,6 +21,8 @@ import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, putBackWarnings, resultAt } from "./prepared.ts";
+
+const LOOK_MS = 1000;
 
 /** A limit order waits behind the price, a stop order in front of it. */
 export function pendingPriceProblems(
@@ -136,10 +139,11 @@ function newPriceProblems(type: PendingOrder["type"], price: number, info: Symbo
 export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?: boolean) {
   if (!isListed) await guard.broker.prime({ ticket });
   const at = guard.now();
-  // A list that can't be read must not keep an order waiting.
-  const positions = await guard.broker.getPositions().catch(() => []);
-  const filled = positions.find((position) => position.ticket === ticket)?.volume ?? 0;
+  const listed = guard.broker.getPositions().catch(() => []);
   const order = await ownOrder(guard, ticket, { action: "cancel", ticket });
+  // No cancel waits for a list that doesn't come.
+  const positions = await Promise.race([listed, sleep(LOOK_MS, [], { ref: false })]);
+  const filled = positions.find((position) => position.ticket === ticket)?.volume ?? 0;
   await noteBeside(guard, order);
   const { symbol, type, volume, price_open } = order;
   const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
