@@ -153,7 +153,7 @@ async function problemsOf(
   const watched = [limits.max_risk_per_trade_usd, limits.max_spread_points, limits.news_block_minutes];
   if (!day && !data.level_passed && watched.every((limit) => limit === null)) return problems;
   const [{ currency, server_time }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);
-  const news = await aroundNews(guard, info, server_time, CALENDAR_MS);
+  const news = await aroundNews(guard, info, server_time, { freshMs: CALENDAR_MS });
   problems.push(...news.problems, ...spreadProblems(limits, info));
   problems.push(...passedProblems(data, info), ...riskWhenMet(limits, data, info, currency));
   if (!day || !order.sl) return problems;

@@ -93,6 +93,8 @@ const TOLD_AFTER = [
   "near_margin_call_in_money",
   "order_margin_short",
   "news_unread",
+  "fills_outside_hours",
+  "fills_in_news_pause",
   "netting_untold",
   "opposite_held",
   "opposite_filled",

@@ -42,7 +42,7 @@ export async function movedOrderProblems(
     const day = await dayResult(guard, account.server_time, await entriesBeforeOrder(guard));
     problems.push(...dailyLossProblems(limits, account.currency, day, again));
   }
-  const when = await timing(guard, info, account.server_time, true);
+  const when = await timing(guard, info, account.server_time, { isSent: true });
   problems.push(...when.problems);
   if (problems.length > 0) problems.push(because("nearer_is_new"));
   return { problems, warnings: when.warnings };

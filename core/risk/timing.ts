@@ -3,6 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { wibDayStart } from "../../shared/wib.ts";
 import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import type { TradeGuard } from "./guard.ts";
 import { majorReleases, symbolCurrencies } from "./news.ts";
 
@@ -51,18 +52,27 @@ export function expertHours(guard: TradeGuard): Range {
 }
 
 /**
- * Whether now is a time for new orders; `warnings` tell what could not be looked at, and refuse nothing. `isSent`: the order
- * waits at the broker already, and isn't one more of the hour.
+ * Whether now is a time for new orders; `warnings` tell what could not be looked at, and when an order that waits can fill all
+ * the same. They refuse nothing. `isSent`: the order waits at the broker already, and isn't one more of the hour. `waits`: for
+ * so many seconds a new one may wait there, where no limit holds it back.
  */
 export async function timing(
   guard: TradeGuard,
   info: SymbolInfo,
   serverTime: number,
-  isSent = false,
+  { isSent = false, waits = 0 } = {},
 ): Promise<{ problems: Reason[]; warnings: Reason[] }> {
-  const news = await aroundNews(guard, info, serverTime);
+  const news = await aroundNews(guard, info, serverTime, { waits });
   const problems = [...hoursProblems(guard), ...standingProblems(guard, isSent), ...news.problems];
-  return { problems, warnings: news.warnings };
+  return { problems, warnings: [...outlastsHours(guard, waits), ...news.warnings] };
+}
+
+function outlastsHours(guard: TradeGuard, waits: number): Reason[] {
+  const { trading_hours_wib: hours } = guard.limits;
+  if (hours === null) return [];
+  const [from, to] = hourRange(hours);
+  const left = (to - wibMinutes(guard.timeOfDay()) + DAY_MIN) % DAY_MIN;
+  return from === to || waits < left * 60 ? [] : [because("fills_outside_hours", { hours })];
 }
 
 export function hoursProblems(guard: TradeGuard): Reason[] {
@@ -80,20 +90,35 @@ export function standingProblems(guard: TradeGuard, isSent = false): Reason[] {
   return sent < most ? [] : [because("hourly_orders_full", { limit: "max_orders_per_hour", sent, most })];
 }
 
-/** `freshMs`: for whoever looks every second, which is too often for the terminal's calendar. */
-export async function aroundNews(guard: TradeGuard, info: SymbolInfo, serverTime: number, freshMs?: number) {
+/** Whoever places an order is told of no later release. */
+const NEWS_AHEAD_S = 86_400;
+
+/**
+ * `freshMs`: for whoever looks every second, which is too often for the terminal's calendar. `waits`: for so many seconds the
+ * order may wait at the broker.
+ */
+export async function aroundNews(
+  guard: TradeGuard,
+  info: SymbolInfo,
+  serverTime: number,
+  { freshMs, waits = 0 }: { freshMs?: number; waits?: number } = {},
+) {
   const limit = "news_block_minutes";
   const pause = guard.limits[limit];
   const currencies = pause === null ? [] : symbolCurrencies(info);
   const found = { problems: [] as Reason[], warnings: [] as Reason[] };
   if (pause === null || currencies.length === 0) return found;
   const span = pause * 60;
-  const around: [number, number] = [serverTime - span, serverTime + span];
+  const around: [number, number] = [serverTime - span, serverTime + Math.min(waits, NEWS_AHEAD_S) + span];
   const events = await majorReleases(guard.broker, currencies, serverTime, around, freshMs).catch(() => undefined);
-  const event = events?.find(Boolean);
+  const event = events?.toSorted((a, b) => a.time - b.time).at(0);
   if (!events) {
     // Not every terminal has a calendar, or has loaded it: orders go all the same, but not as if there were no news.
     found.warnings.push(because("news_unread", { limit, pause }));
+  } else if (event && event.time > serverTime + span) {
+    const utc = event.time - serverUtcOffsetHours(serverTime, guard.timeOfDay()) * 3600;
+    const at = new Date(utc * 1000).toISOString();
+    found.warnings.push(because("fills_in_news_pause", { currency: event.currency, event: event.event, at }));
   } else if (event) {
     const minutes = Math.round(Math.abs(event.time - serverTime) / 60);
     const code = event.time >= serverTime ? "news_ahead" : "news_past";

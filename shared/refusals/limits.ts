@@ -1,5 +1,7 @@
+import { quotable } from "../outside-ai.ts";
+import { wibMoment } from "../wib.ts";
 import { aisText } from "./permissions.ts";
-import { money, number, wording } from "./wording.ts";
+import { moment, money, number, wording } from "./wording.ts";
 
 const AGAINST = { BUY: "SELL", SELL: "BUY" } as const;
 const WITHOUT_STOP = {
@@ -95,6 +97,12 @@ export const LIMIT_REASONS = {
     id: ({ hours }) => `Order baru hanya boleh pukul ${hours.replaceAll(":", ".")} WIB.`,
     en: "New orders are only allowed {hours} WIB.",
   }),
+  /** Of an order that may wait for longer than the hours last. */
+  fills_outside_hours: wording<{ hours: string }>({
+    ai: "while it waits, a pending order can still fill outside the user's hours for new orders ({hours} WIB), unless expires_in_minutes ends it before",
+    id: ({ hours }) => `Order pending tetap bisa terisi di luar jam order baru (${hours.replaceAll(":", ".")} WIB).`,
+    en: "A pending order can still fill outside the new order hours ({hours} WIB).",
+  }),
   news_ahead: wording<NewsPause>({
     ai: 'high-impact news for {currency} ("{event}") is {minutes} min away; no new orders within {pause} min of it',
     id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
@@ -104,6 +112,15 @@ export const LIMIT_REASONS = {
     ai: 'high-impact news for {currency} ("{event}") is {minutes} min ago; no new orders within {pause} min of it',
     id: "Berita besar {currency} ({event}) {minutes} menit lalu. Order baru dijeda {pause} menit sebelum dan sesudahnya.",
     en: "High-impact {currency} news ({event}) was {minutes} min ago. New orders pause for {pause} min before and after it.",
+  }),
+  /** Of an order that may still wait when the pause around this release begins. */
+  fills_in_news_pause: wording<{ currency: string; event: string; at: string }>({
+    ai: ({ currency, event, at }) =>
+      `while it waits, a pending order can still fill during the user's pause around high-impact ${currency} news ("${quotable(event)}", ${wibMoment(Date.parse(at))} WIB), unless expires_in_minutes ends it before`,
+    id: ({ currency, event, at }) =>
+      `Order pending tetap bisa terisi selama jeda berita (${currency}: ${event}, ${moment(at)}).`,
+    en: ({ currency, event, at }) =>
+      `A pending order can still fill during the news pause (${currency}: ${event}, ${moment(at)}).`,
   }),
   news_unread: wording<{ limit: "news_block_minutes"; pause: number }>({
     ai: "the news calendar of MT5 is empty or cannot be read, so the pause of {pause} min around news is not kept; MT5 loads it once its Calendar tab has been opened",

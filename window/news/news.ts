@@ -39,15 +39,20 @@ export function useNewsCalendar(symbol: string): ToolQuery<NewsCalendar> {
 
 const arrivals = new WeakMap<NewsCalendar, number>();
 
-/** Counts the minutes on between two readings, so that a release that is out never reads as still to come. */
+/**
+ * Counts the minutes on between two readings, so that a release that is out never reads as still to come. They are rounded
+ * once, from the release's own time, as a refusal tells them.
+ */
 export function useCountedDown(query: ToolQuery<NewsCalendar>): ToolQuery<NewsCalendar> {
   const { data } = query;
   const now = useNow(15_000);
   if (data && !arrivals.has(data)) arrivals.set(data, Date.now());
-  const passed = data ? Math.round((now - (arrivals.get(data) ?? now)) / 60_000) : 0;
+  const passed = data ? now - (arrivals.get(data) ?? now) : 0;
   return useMemo(() => {
     if (!query.data || passed <= 0) return query;
-    const events = query.data.events.map((event) => ({ ...event, minutes_from_now: event.minutes_from_now - passed }));
+    const clock = Date.parse(query.data.server_time) + passed;
+    const minutesTo = (time: string) => Math.round((Date.parse(time) - clock) / 60_000);
+    const events = query.data.events.map((event) => ({ ...event, minutes_from_now: minutesTo(event.time) }));
     return { ...query, data: { ...query.data, events } };
   }, [query, passed]);
 }

@@ -118,7 +118,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const order = inDigits(given, info);
   const entry = entryPrice(order, info);
   const day = needsDay ? await dayOf(guard, account.server_time, entries) : undefined;
-  const when = await timing(guard, info, account.server_time);
+  const waits = type === "market" ? 0 : (given.expires_in_minutes ?? Number.POSITIVE_INFINITY) * 60;
+  const when = await timing(guard, info, account.server_time, { waits });
   const grids = ofGrid ? [] : groupGrids(entries.positions, entries.orders, guard.opts.magic);
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../../shared/risk.ts";
-import type { Deal, PendingOrder, Position } from "../../bridge/records.ts";
+import type { CalendarEvent, Deal, PendingOrder, Position } from "../../bridge/records.ts";
 import { begin, callerNamed } from "../../call/call.ts";
 import { autoStops } from "../auto-stops.ts";
 import { paperGuard } from "../paper-account.ts";
@@ -302,6 +302,21 @@ test("high-impact news blocks new orders; a calendar that was never read doesn't
   await expect(guard.previewOpen(buy)).rejects.toThrow(refusal);
   paper.news = [{ ...release, time: release.time + 86_400 }];
   expect(await guard.budget()).not.toHaveProperty("warnings");
+});
+
+// The hours end in 60 minutes, and the pause of 30 minutes begins as long before its release.
+test.each<[string, Partial<NewOrder>, Partial<RiskLimits>, number, string[]]>([
+  ["without an end", {}, {}, 60, ["fills_outside_hours", "fills_in_news_pause"]],
+  ["until the hours end", { expires_in_minutes: 59 }, {}, 90, []],
+  ["for longer", { expires_in_minutes: 60 }, {}, 91, ["fills_outside_hours"]],
+  ["while no hour is closed", {}, { trading_hours_wib: "08:00-08:00" }, 24 * 60 + 31, []],
+  ["no minute", { type: "market", price: undefined }, {}, 31, []],
+])("an order that waits %s is told of the limits that it can outlast", async (_, order, own, minutes, told) => {
+  const { guard, paper } = paperGuard({ trading_hours_wib: "08:00-20:00", news_block_minutes: 30, ...own });
+  const time = paper.account.server_time + minutes * 60;
+  paper.news = [{ id: 1, time, currency: "USD", event: "CPI", importance: "high" } as CalendarEvent];
+  const { why = [] } = await guard.previewOpen({ ...buy, type: "limit", price: 1990, sl: 1980, ...order });
+  expect(why.map(({ code }) => code)).toEqual(told);
 });
 
 test.each([
