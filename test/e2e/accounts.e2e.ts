@@ -317,6 +317,21 @@ test("an account that the program made the active one leaves a note that is bein
   await expect.poll(() => written.inputValue()).toBe("");
 });
 
+test("who types the PIN while the program has made another account the active one finds their own again", async () => {
+  const { page, cent, real } = await openTwo();
+  expect(await page.evaluate((pin) => zuv.pinSet(pin), "271828")).toEqual({ ok: true });
+  await page.keyboard.press("Control+l");
+  await page.getByRole("dialog", { name: "ZUV is locked" }).waitFor();
+  for (const one of [cent, real]) await one.offline();
+  await real.online();
+  await isAway(page, CENT);
+  await page.keyboard.type("271828");
+  await page.keyboard.press("Enter");
+  await page.getByText("The active account is now 1002.").waitFor();
+  await cent.online();
+  await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
+});
+
 test("the journal follows the switch to another account, whatever it has shown before", async () => {
   const { page, show } = await openTwo();
   await page.evaluate('location.hash = "/jurnal"');

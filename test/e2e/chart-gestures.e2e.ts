@@ -47,6 +47,9 @@ test("two charts are moved by mouse, wheel and keys, page back, and are read by 
 
   await drag(page, await middleOf(chart.locator(".chart-price-axis")), 0, -200);
   await button("Auto").waitFor();
+  // It covers no label of a line.
+  const axis = (await chart.locator(".chart-price-axis").boundingBox())!;
+  expect((await button("Auto").boundingBox())!.x).toBeGreaterThan(axis.x);
   for (const _ of [1, 2, 3, 4]) await drag(page, [middle[0], 200], 0, 550);
   await button("Show price").click();
   await button("Auto").waitFor({ state: "detached" });

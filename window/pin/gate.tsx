@@ -23,14 +23,15 @@ const isInTerminal = ({ target }: Event) => target instanceof Element && target.
 
 /**
  * Tells of the user's presses and keys, at most every twenty seconds: they put off the idle lock, an AI's don't. Every one is
- * told while the program has chosen the account: it goes back to the user's own only if they have pressed nothing since.
+ * told while the program has chosen the account: it goes back to the user's own only if they have pressed nothing since. The
+ * PIN is no such press: whoever types it hasn't seen yet which account is active.
  */
 function useActivityPing(): void {
   useEffect(() => {
     let last = Number.NEGATIVE_INFINITY;
     const ping = ({ isTrusted }: Event) => {
       const now = performance.now();
-      if (!isTrusted || (now - last <= PING_MS && !isUnaccepted())) return;
+      if (!isTrusted || behindLock.get() || (now - last <= PING_MS && !isUnaccepted())) return;
       last = now;
       windowApi.pinActive();
     };

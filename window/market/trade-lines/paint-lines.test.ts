@@ -57,7 +57,7 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
   ],
 ])("labels: %s", (_name, lines, expected, side = "right") => {
   const shown = lines.map((one) => ({ line: one, y: 400 - one.price }));
-  const placed = placeLabels(shown, { plotW: 1000, top: 0 }, side, (text) => text.length);
+  const placed = placeLabels(shown, { plotW: 1000, plotH: 500, top: 0 }, side, (text) => text.length);
   expect(placed.map((label) => `${label.side} ${label.x} ${label.y}`)).toEqual(expected);
 });
 
@@ -67,7 +67,12 @@ test.each([
   [80, "BUY 0.02…"],
 ])("on a plot %i wide a label keeps its beginning: %s", (plotW, expected) => {
   const entry = line("entry", 200, { label: "BUY 0.02 lot, −0.30", pl: { chars: 5, tone: "down" } });
-  const [placed] = placeLabels([{ line: entry, y: 200 }], { plotW, top: 0 }, "right", (text) => 7 * text.length);
+  const [placed] = placeLabels(
+    [{ line: entry, y: 200 }],
+    { plotW, plotH: 500, top: 0 },
+    "right",
+    (text) => 7 * text.length,
+  );
   expect(placed.line.label).toBe(expected);
   expect(placed.x - placed.width).toBeGreaterThanOrEqual(0);
 });
@@ -81,7 +86,7 @@ test("a stop's label at the left edge stands behind a grid's text and a crowd's 
     line: one,
     y: 400 - one.price,
   }));
-  const placed = placeLabels(shown, { plotW: 1000, top: 0 }, "split", (text) => text.length, taken);
+  const placed = placeLabels(shown, { plotW: 1000, plotH: 500, top: 0 }, "split", (text) => text.length, taken);
   expect(placed.map(({ x }) => x)).toEqual([206, 318, 156, 96]);
 });
 

@@ -1,3 +1,4 @@
+import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import type { Area } from "../../base/chart/layer.ts";
 import type { PriceScale } from "../../base/chart/scales/price-scale.ts";
 import { isEntry } from "./group-lines.ts";
@@ -73,12 +74,25 @@ function shortened(line: TradeLine, room: number, measure: (text: string) => num
  */
 export function placeLabels(
   lines: readonly ShownLine[],
-  { plotW, top }: { plotW: number; top: number },
+  { plotW, plotH, top }: Pick<ChartGeometry, "plotW" | "plotH" | "top">,
   labelSide: TradeLook["labelSide"] | "compact",
   measure: (text: string) => number,
   taken: readonly Area[] = [],
 ): PlacedLabel[] {
   const placed: PlacedLabel[] = [];
+  const heightsFor = (line: TradeLine, lineY: number, onLeft: boolean): number[] => {
+    const [above, below] = [lineY + LABEL_ABOVE, lineY + LABEL_BELOW];
+    // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
+    if (onLeft ? lineY - top < 39 : lineY < 16) return [below];
+    if (!isLevel(line)) return [above, below];
+    // In compact mode a label may hide all that is drawn of another line. In the hand it keeps its side as it passes others.
+    if (labelSide !== "compact" || line.hold) return [above];
+    const isFree = (at: number) =>
+      at + LABEL_H / 2 < top + plotH &&
+      !lines.some((other) => other.line.id !== line.id && Math.abs(at - other.y) < LABEL_H / 2);
+    const free = [above, below].filter(isFree);
+    return free.length > 0 ? free : [above];
+  };
   for (const { line: whole, y: lineY } of lines) {
     const onLeft = !whole.short && (labelSide === "left" || (isLevel(whole) && labelSide === "split"));
     const side = onLeft ? "left" : "right";
@@ -103,9 +117,7 @@ export function placeLabels(
       return { x, y, alone, fits: reach <= room || (alone && !isLevel(line)) };
     };
 
-    // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
-    const [above, below] = [lineY + LABEL_ABOVE, lineY + LABEL_BELOW];
-    const heights = (onLeft ? lineY - top < 39 : lineY < 16) ? [below] : isLevel(line) ? [above] : [above, below];
+    const heights = heightsFor(line, lineY, onLeft);
     if (isTold(line, heights.flatMap(nearTo))) continue;
     const ofMany = !isLevel(line) && !isEntry(line);
     const clear = labelSide === "compact" && ofMany ? heights.filter((y) => !isBesideClose(line, y, lines)) : heights;

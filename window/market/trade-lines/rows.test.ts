@@ -33,7 +33,7 @@ test("what is under the pointer is the label that one reads, and a covered line 
     short: true,
   }));
   const shown = lines.slice(0, 2).map((line) => ({ line, y: yOf(line.price) }));
-  const placed = placeLabels(shown, { plotW: 800, top: 0 }, "right", () => 100);
+  const placed = placeLabels(shown, { plotW: 800, plotH: 500, top: 0 }, "right", () => 100);
   const rows = lineRows(lines, lines, { ...plot("compact"), placed });
   expect(rows.map(({ label }) => label && [label.x, label.x + label.width])).toEqual([
     [692, 792],
@@ -46,6 +46,20 @@ test("what is under the pointer is the label that one reads, and a covered line 
     [564, 580],
   ]);
 });
+
+test.each([300, 318])(
+  "short stops close together, the other's at %i, are all named, and taken where they are drawn",
+  (price) => {
+    const lines = [level("p1", "sl", 309), level("o2", "sl", price)].map((line) => ({ ...line, short: true }));
+    const shown = lines.map((line) => ({ line, y: yOf(line.price) }));
+    const placed = placeLabels(shown, { plotW: 325, plotH: 500, top: 0 }, "compact", () => 140);
+    const rows = lineRows(lines, lines, { ...plot("compact"), plotW: 325, placed });
+    expect(rows.map(({ label, from, to }) => [label?.x, from, to])).toEqual([
+      [177, 245, 325],
+      [177, 245, 325],
+    ]);
+  },
+);
 
 test.each<[RowPlot["labels"], number[]]>([
   ["right", [8, 32, 68]],
@@ -103,7 +117,7 @@ test("in compact mode a group beside a single entry is one crowd with it, and tw
     const arranged = arrangeLines(lines, "compact", { y: yOf, digits: 0 }, { selected });
     const crowds = crowdsAmong(arranged, plot());
     const shown = labelledLines(arranged.draw, crowds, { selected }).map((line) => ({ line, y: yOf(line.price) }));
-    const placed = placeLabels(shown, { plotW: 800, top: 0 }, "compact", () => 100);
+    const placed = placeLabels(shown, { plotW: 800, plotH: 500, top: 0 }, "compact", () => 100);
     return placed.map(({ line }) => line.label.split(" · ")[0]);
   };
   const one = [...buys, entry("p3", "SELL", 299), average];
@@ -126,7 +140,7 @@ test("an order at another's stop is named beside it and taken there, and its but
     entry("p3", "BUY", 301, { own: false }),
   ];
   const shown = labelledLines(lines, [], {}).map((line) => ({ line: { ...line, short: true }, y: yOf(line.price) }));
-  const placed = placeLabels(shown, { plotW: 800, top: 0 }, "right", () => 100);
+  const placed = placeLabels(shown, { plotW: 800, plotH: 500, top: 0 }, "right", () => 100);
   expect(placed.map(({ line }) => line.id)).toEqual(["p2:sl", "p3", "o1:price"]);
   const rows = lineRows(lines, lines, { ...plot("compact"), placed });
   expect(rows.map(({ label }) => label?.x)).toEqual([468, 692, 580]);
@@ -149,7 +163,7 @@ test("beside an entry, a level or another group, a group is opened under its lin
       lines,
       placeLabels(
         lines.map((line) => ({ line, y: yOf(line.price) })),
-        { plotW: 1000, top: 0 },
+        { plotW: 1000, plotH: 500, top: 0 },
         "right",
         ({ length }) => length,
       ),

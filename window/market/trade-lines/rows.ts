@@ -113,11 +113,12 @@ function labelArea({ line, side, x, y, width }: PlacedLabel, lineY: number): Lab
 
 const isShared = (label: TradeLine, { common }: TradeLine) => common !== undefined && label.common === common;
 
-/** The widest part of a line that no other's label covers: a press there means what is read there. */
+/**
+ * The widest part of a line that no other's label covers: a press there means what is read there. One that only stands close
+ * to the line leaves it whole, since it is taken where it is drawn.
+ */
 function besideLabels(whole: LinePart, lineY: number, labels: readonly LabelArea[]): LinePart {
-  const over = labels
-    .map(({ area }) => area)
-    .filter(({ y, height }) => Math.abs(y + height / 2 - lineY) < (height + HIT_LINE_H) / 2);
+  const over = labels.map(({ area }) => area).filter(({ y, height }) => lineY > y && lineY < y + height);
   if (over.length === 0) return whole;
   let free = [whole];
   for (const { x, width } of over) {

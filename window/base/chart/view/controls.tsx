@@ -4,6 +4,7 @@ import { Button } from "../../widgets/button.tsx";
 import { Icon } from "../../widgets/icons.tsx";
 import { Tip } from "../../widgets/tip.tsx";
 import type { ChartView, Scene } from "./chart-view.ts";
+import { AXIS_W, TIME_AXIS_H } from "./layout.ts";
 
 const priceLost = ({ manual, extremes, scale }: Scene) =>
   manual && extremes !== null && (extremes.hi < scale.lo || extremes.lo > scale.hi);
@@ -11,7 +12,7 @@ const priceLost = ({ manual, extremes, scale }: Scene) =>
 /** The ways back from wherever the user has taken the view. */
 export function ViewControls({ view }: { view: ChartView }) {
   const { scene, camera } = view;
-  const { plotW, plotBottom } = scene.usePart((now) => now.layout);
+  const { plotW, plotBottom, bottom } = scene.usePart((now) => now.layout);
   const inThePast = scene.usePart(({ win, bars }) => win.last < bars.n - 1);
   const manual = scene.usePart((now) => now.manual);
   const lost = scene.usePart(priceLost);
@@ -29,23 +30,25 @@ export function ViewControls({ view }: { view: ChartView }) {
           </Button>
         </p>
       )}
-      <div className="chart-ways-back">
-        {inThePast && (
+      {inThePast && (
+        <div className="chart-to-latest">
           <Tip text={t("Kembali ke candle terbaru (Home)")} side="top">
             <Button small onClick={back(camera.reset)}>
               {t("Ke terbaru")}
               <Icon name="to-latest" size={14} />
             </Button>
           </Tip>
-        )}
-        {manual && (
+        </div>
+      )}
+      {manual && (
+        <div className="chart-auto" style={{ top: bottom, width: AXIS_W, height: TIME_AXIS_H }}>
           <Tip text={t("Skala harga kembali mengikuti candle (dobel klik sumbu harga)")} side="top">
             <Button small onClick={back(camera.autoPrice)}>
               Auto
             </Button>
           </Tip>
-        )}
-      </div>
+        </div>
+      )}
     </div>
   );
 }
