@@ -53,6 +53,17 @@ test("a fill beside what is open on the other side says first that both are open
   expect(summary().status).toMatch(/: Ini tidak menutup Buy 0,10 lot Anda: keduanya terbuka sekarang\. Terisi/);
 });
 
+test("whoever closes a position while an order is out reads that this has cancelled the clicks behind it, also once it is answered", async () => {
+  const { queue, click, answer, states, summary } = openQueue();
+  click(2);
+  await answer(filled(2350.2));
+  click(1, { side: "SELL" });
+  queue.closed([7]);
+  await answer(filled(2350.2));
+  expect(states()).toEqual(["sent", "sent", "cut"]);
+  expect(summary()).toMatchObject({ status: "1 klik dibatalkan: posisi ditutup sementara itu.", bad: true });
+});
+
 test("a fill says when the pause around news was not kept", async () => {
   const { click, answer, summary } = openQueue();
   click();
