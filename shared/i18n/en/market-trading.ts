@@ -51,6 +51,7 @@ export const marketTrading = {
   "1 dikirim": "1 being sent",
   "{n} divalidasi": "{n} validated",
   "{n} terkirim": "{n} sent",
+  "{n} terisi sebagian": "{n} filled in part",
   "{n} gagal": "{n} failed",
   "antrean penuh": "queue full",
   "jeda sesudah penolakan": "pause after a refusal",

@@ -58,13 +58,23 @@ const UNSENT = {
   stop: "it was stopped while it waited, and was not sent",
 } as const;
 
-export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
+export type Tally = Record<(typeof JOB_GROUPS)[JobState] | "partial", number>;
 
-const NO_JOBS: Tally = { waiting: 0, flying: 0, sent: 0, validated: 0, unsure: 0, checked: 0, bad: 0, cancelled: 0 };
+const NO_JOBS: Tally = {
+  waiting: 0,
+  flying: 0,
+  sent: 0,
+  partial: 0,
+  validated: 0,
+  unsure: 0,
+  checked: 0,
+  bad: 0,
+  cancelled: 0,
+};
 
 export function tally(jobs: readonly BeastJob[], before: Tally): Tally {
   const counts = { ...before };
-  for (const { st } of jobs) counts[JOB_GROUPS[st]] += 1;
+  for (const { st, part } of jobs) counts[part === undefined ? JOB_GROUPS[st] : "partial"] += 1;
   return counts;
 }
 
@@ -354,7 +364,7 @@ export class BeastQueue {
     clearTimeout(this.#autoClear);
     const { jobs, earlier, note } = this.#state.get();
     const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
-    const allWell = !note && jobs.every(isWhole) && earlier.bad + earlier.cancelled === 0;
+    const allWell = !note && jobs.every(isWhole) && earlier.partial + earlier.bad + earlier.cancelled === 0;
     const ms = jobs.some(({ against }) => against) ? AGAINST_CLEAR_MS : AUTO_CLEAR_MS;
     if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, ms);
   }

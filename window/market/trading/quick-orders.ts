@@ -20,13 +20,12 @@ import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { asksAboutSymbol, isOtherSymbol, meetActiveChart, meetSymbolOfOthers } from "../charts/multi-chart.ts";
 import { QUICK_MS } from "../messages.ts";
 import {
-  againstText,
   type Fill,
   fillOf,
   gapText,
   marketOrder,
-  partText,
   type QuickClick,
+  unexpectedText,
   unkeptText,
 } from "../quick-queue/job.ts";
 import { ASKS_FIRST } from "../quick-queue/queue.ts";
@@ -326,6 +325,7 @@ export class QuickOrders {
     // The preview has told of what is open on the other side, but nobody has seen it.
     const told = [...(result.why ?? []), ...(preview.data.why ?? [])];
     const { order, ...fill } = fillOf({ ...result, why: told }, click);
+    const unexpected = unexpectedText(fill);
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
@@ -333,8 +333,7 @@ export class QuickOrders {
       [
         gone,
         fillText(fill, click),
-        partText(fill),
-        againstText(fill),
+        unexpected,
         unkeptText(fill),
         problemLine({ error: audit_error, why }),
         // Whoever means to turn around must not take this order for that one.
@@ -345,7 +344,7 @@ export class QuickOrders {
       ]
         .filter(Boolean)
         .join(" "),
-      fill.part !== undefined || fill.against !== undefined,
+      unexpected !== "",
     );
   }
 }

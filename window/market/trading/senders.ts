@@ -16,7 +16,7 @@ import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
-import { type BeastJob, isLive, isUnsent, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
+import { type BeastJob, isLive, isUnsent, orderName, type QuickClick, unexpectedText } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { toldUnsure, type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
@@ -103,7 +103,7 @@ function jobDone(job: BeastJob): void {
   if (job.st === "fail") keepRefusal(job.actor, job, job.why ?? "", job.reasons);
   const asks = isFor(job.reasons, ...ASKS_FIRST);
   if (asks && isShown(job.account)) job.ask?.();
-  const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
+  const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : unexpectedText(job);
   if (!trouble) return;
   const { account, id } = job;
   const text = `${orderName(job)} ${job.symbol}. ${trouble}`;
