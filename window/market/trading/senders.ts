@@ -72,8 +72,9 @@ function toldHere(trouble: Trouble): void {
 
 /** `text`: what the message above the chart says, in words for another screen. */
 function toldByMessage(account: string, text: string): void {
-  const message = quickMessage.get();
-  toldHere({ account, text, stands: () => quickMessage.get() === message });
+  const said = quickMessage.get()?.text ?? text;
+  // Clicks that were not taken since are told behind it.
+  toldHere({ account, text, stands: () => quickMessage.get()?.text.startsWith(said) === true });
 }
 
 function say(account: string, text: string, bad: boolean, action?: WayOn): void {
