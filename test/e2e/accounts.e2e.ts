@@ -113,7 +113,7 @@ test("what was typed, or begun, on one account stays there when its user looks a
   await strip.getByText("1 sent").waitFor();
   expect(await strip.textContent()).toContain("3 cancelled");
   await strip.click();
-  const dropped = page.locator(".beast-details").getByText("Cancelled: the account or the screen was changed");
+  const dropped = page.locator(".beast-details li").getByText("Cancelled: the account or the screen was changed");
   expect(await dropped.count()).toBe(3);
   await page.keyboard.press("Escape");
   expect([lots(cent), lots(real)]).toEqual([[0.03, 0.03, 0.03], [0.01]]);

@@ -51,8 +51,12 @@ export const figureText = (value: Figure): string => formatNumber(value, Number.
 /** A price of 0 means that none is set. */
 export const formatPrice = (value: Figure, decimals: number): string => (value ? formatNumber(value, decimals) : NONE);
 
-/** With as many decimals as it came with, and two at least: 4815 as "4.815" could be read as less than five. */
-export const givenPriceText = (price: Figure): string => formatPrice(price, Math.max(2, decimalsOf(price ?? 0)));
+/**
+ * With as many decimals as it came with, and at least those of its symbol. Where these aren't known, two: 4815 as "4.815"
+ * could be read as less than five.
+ */
+export const givenPriceText = (price: Figure, digits = 2): string =>
+  formatPrice(price, Math.max(digits, decimalsOf(price ?? 0)));
 
 export function decimalsOf(value: number): number {
   const [digits, exponent = 0] = String(value).split("e");

@@ -10,12 +10,13 @@ it("a later note takes the place of good news, never of a failure", () => {
   expect(quickMessage.get()?.text).toBe("refused");
 });
 
-it("of the presses that were not taken, the last one is named; what became of an order stays", () => {
+it("of the presses that were not taken, the last one is named, once and behind what became of an order", () => {
   quickMessage.set(null);
   sayUntaken("Buy");
   sayUntaken("Sell");
   expect(quickMessage.get()?.text).toBe("Sell");
   sayBad("refused");
   sayUntaken("Buy");
-  expect(quickMessage.get()?.text).toBe("refused");
+  sayUntaken("Buy");
+  expect(quickMessage.get()?.text).toBe("refused Buy");
 });

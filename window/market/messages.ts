@@ -69,10 +69,14 @@ export function lotHasChanged(): void {
   if (said?.ofLot || said?.asksAgain) quickMessage.set(null);
 }
 
-/** Of a press that was not taken, by the name of the last one. What else has been said since stays to be read. */
+/**
+ * Of a press that was not taken, by the name of the last one. What else has been said since stays to be read, and could be taken
+ * for what came of this press, so it is told behind that.
+ */
 export function sayUntaken(text: string): void {
   const said = quickMessage.get();
   if (!said || said.untaken) quickMessage.set({ text, bad: true, untaken: true });
+  else if (!said.text.includes(text)) quickMessage.set({ ...said, text: `${said.text} ${text}` });
 }
 
 /** Of a press that did nothing yet. */

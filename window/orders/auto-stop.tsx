@@ -1,5 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
-import { givenPriceText } from "../base/format.ts";
+import { formatPrice } from "../base/format.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { Button } from "../base/widgets/button.tsx";
 import type { ListedPosition } from "../closing/position-rules.ts";
@@ -8,11 +8,11 @@ import { type SlipRequest, useSlip } from "../slip/open-slip.ts";
 type AutoStop = Pick<ListedPosition, "auto_stop_belongs_at">;
 
 /** That the stop doesn't stay where its owner has set it, or that the expert couldn't move it. */
-const autoStopText = ({ auto_stop_belongs_at: to }: AutoStop): string =>
+const autoStopText = ({ auto_stop_belongs_at: to }: AutoStop, digits: number): string =>
   to === undefined
     ? t("Stop otomatis: EA bisa menggeser SL ini, tetapi hanya ke arah untung.")
     : t("Stop otomatis: EA tidak bisa memindahkan SL ini ke {price}, tempat seharusnya. SL tetap di sini.", {
-        price: givenPriceText(to),
+        price: formatPrice(to, digits),
       });
 
 /** Asks in the slip whether the position's automatic stop is to end. */
@@ -28,39 +28,47 @@ export function useAutoStopRemoval(): (ticket: number, more?: Pick<SlipRequest, 
     });
 }
 
-function RemovingMark({ position }: { position: ListedPosition }) {
+interface AutoStopMarkProps {
+  position: ListedPosition;
+  digits: number;
+}
+
+function RemovingMark({ position, digits }: AutoStopMarkProps) {
   const { ticket, auto_stop_belongs_at: to } = position;
   const remove = useAutoStopRemoval();
-  const title = `${autoStopText(position)} ${t("Klik untuk menghapusnya.")}`;
+  const title = `${autoStopText(position, digits)} ${t("Klik untuk menghapusnya.")}`;
   return (
     <small>
       <button type="button" className="link" title={title} onClick={() => remove(ticket)}>
         {t("otomatis")}
       </button>
-      {to !== undefined && <span className="warn">, {t("seharusnya di {price}", { price: givenPriceText(to) })}</span>}
+      {to !== undefined && (
+        <span className="warn">, {t("seharusnya di {price}", { price: formatPrice(to, digits) })}</span>
+      )}
     </small>
   );
 }
 
 /** Follows the stop loss in a list, also that of a position which may only be looked at: its rule can be ended all the same. */
-export const AutoStopMark = ({ position }: { position: ListedPosition }) =>
-  position.auto_stop && (
+export const AutoStopMark = (props: AutoStopMarkProps) =>
+  props.position.auto_stop && (
     <>
       {" "}
-      <RemovingMark position={position} />
+      <RemovingMark {...props} />
     </>
   );
 
 interface AutoStopNoteProps {
   position: AutoStop;
+  digits: number;
   disabled?: boolean;
   onRemove(): void;
 }
 
 /** Stands where the stop loss is changed. */
-export const AutoStopNote = ({ position, disabled, onRemove }: AutoStopNoteProps) => (
+export const AutoStopNote = ({ position, digits, disabled, onRemove }: AutoStopNoteProps) => (
   <p role="status">
-    <span className="warn">{autoStopText(position)}</span>{" "}
+    <span className="warn">{autoStopText(position, digits)}</span>{" "}
     <Button small disabled={disabled} onClick={onRemove}>
       {t("Hapus stop otomatis")}
     </Button>

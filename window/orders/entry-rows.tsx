@@ -226,7 +226,7 @@ function EntryLevels({ entry, hasFilled, row, focus }: EntryLevelsProps) {
         </p>
       )}
       {"auto_stop" in entry && (
-        <AutoStopNote position={entry} disabled={away} onRemove={() => removeAutoStop(ticket)} />
+        <AutoStopNote position={entry} digits={digits} disabled={away} onRemove={() => removeAutoStop(ticket)} />
       )}
     </>
   );

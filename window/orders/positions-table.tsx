@@ -100,7 +100,7 @@ const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk,
       <td className="num">{formatPrice(price_open, digits)}</td>
       <td className="num">{formatPrice(price_current, digits)}</td>
       <LevelCell name="sl" value={sl} {...level}>
-        <AutoStopMark position={position} />
+        <AutoStopMark position={position} digits={digits} />
       </LevelCell>
       <LevelCell name="tp" value={tp} {...level} />
       <td className="num">

@@ -62,8 +62,10 @@ test.each([
   [{ comment: "Done", order: 7, deal: 0, fill_price: 2350.6 }, "Terisi di 2.350,60. Order #7."],
   [{ comment: "Done partially", order: 7 }, "Done partially. Order #7."],
   [{ comment: "Done" }, ""],
-])("the reply %o reads %j", (reply, text) => {
-  expect(replyText(reply)).toBe(text);
+  [{ fill_price: 1.2 }, "Terisi di 1,20000.", 5],
+  [{ fill_price: 48_000 }, "Terisi di 48.000,0.", 1],
+])("the reply %o reads %j", (reply, text, digits?: number) => {
+  expect(replyText(reply, digits)).toBe(text);
 });
 
 test("where to look for an order whose answer was lost names its account once another is on the screen", () => {

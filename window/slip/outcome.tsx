@@ -86,8 +86,9 @@ export function outcomeTitle({ mode, executed, result }: ConfirmResult<Reply>, d
 /** The terminal's comment says in English what the title has said already. A partial fill it says in other words. */
 const SAYS_DONE = /^(\d+ of \d+ )?done$|^request (executed|completed)$/i;
 
-export function replyText({ comment, order, deal, fill_price, filled_volume: lots }: Reply): string {
-  const price = fill_price && givenPriceText(fill_price);
+/** `digits`: the decimals of its symbol's prices. */
+export function replyText({ comment, order, deal, fill_price, filled_volume: lots }: Reply, digits?: number): string {
+  const price = fill_price && givenPriceText(fill_price, digits);
   const filled =
     price &&
     (lots ? t("Terisi {lots} lot di {price}.", { lots: lotText(lots), price }) : t("Terisi di {price}.", { price }));
@@ -100,7 +101,7 @@ export function replyText({ comment, order, deal, fill_price, filled_volume: lot
  * What came of an order, in short, where its slip is gone. `isNamed`: what was done stands beside it, so that only what went
  * otherwise has a title.
  */
-export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed, isNamed = false): string {
+export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed, isNamed = false, digits?: number): string {
   if (!outcome.ok) return failureText(problemText(outcome), outcome.fate === "unknown", outcome.why, deed);
   const told = outcome.data as ConfirmResult<Reply>;
   const { warning, why } = told.result;
@@ -108,7 +109,7 @@ export function outcomeLine(outcome: IpcResult<ConfirmResult>, deed?: Deed, isNa
   const parts = [
     !isSaid && `${outcomeTitle(told, deed)}.`,
     told.mode !== "LIVE" && deed && simulatedText(deed),
-    replyText(told.result),
+    replyText(told.result, digits),
     ...skippedTexts(told.result),
     warning && problemLine({ error: warning, why }),
   ];
@@ -133,7 +134,7 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
   const elsewhere = useNameElsewhere()(account);
   const ofSteps = steps?.flatMap((step) => step.why?.map(toUser) ?? []);
   const left = why?.filter((reason) => !(hasTarget && isOfLateTarget(reason)) && !ofSteps?.includes(toUser(reason)));
-  const reply = steps ? "" : replyText(told.result);
+  const reply = steps ? "" : replyText(told.result, units.digits);
   const deed = deedOf(preview);
   return (
     <div className="slip-outcome">

@@ -8,6 +8,7 @@ import { useApp } from "../base/app-context.ts";
 import { joined } from "../base/joined.ts";
 import { ClosedResultText } from "./closed-result.tsx";
 import { failureText } from "./failure.ts";
+import { slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
 import { outcomeLine, outcomeTitle } from "./outcome.tsx";
 import { previewOf, type SlipSession } from "./session.ts";
@@ -31,7 +32,9 @@ function resultLine(
   const deed = deedOf(preview);
   const { ticket } = preview.about;
   const doneText = (answer: ConfirmResult) =>
-    isSince ? `${outcomeTitle(answer, deed)}.` : outcomeLine({ ok: true, data: answer }, deed);
+    isSince
+      ? `${outcomeTitle(answer, deed)}.`
+      : outcomeLine({ ok: true, data: answer }, deed, false, slipDigits(preview));
   const facts = {
     sender: request.sender ?? senderText("user", getLang()),
     order: [orderLine(preview), ticket && `#${ticket}`, elsewhere && `(${elsewhere})`].filter(Boolean).join(" "),

@@ -4,6 +4,7 @@ export const marketTrading = {
   // Quick-order queue of Beast mode
   "Order terakhir baru selesai setelah {n} detik.": "The last order took {n} seconds.",
   "{n} klik dibatalkan.": "{n} click{+s} cancelled.",
+  "{n} klik dibatalkan: {why}.": "{n} click{+s} cancelled: {why}.",
   "{n} klik Beast yang antre dibatalkan: akun atau layar berganti.":
     "{n} queued Beast click{+s} cancelled: the account or the screen was changed.",
   "Broker menolak {n} order berturut-turut.": "The broker refused {n} orders in a row.",
@@ -50,6 +51,7 @@ export const marketTrading = {
   "1 dikirim": "1 being sent",
   "{n} divalidasi": "{n} validated",
   "{n} terkirim": "{n} sent",
+  "{n} terisi sebagian": "{n} filled in part",
   "{n} gagal": "{n} failed",
   "antrean penuh": "queue full",
   "jeda sesudah penolakan": "pause after a refusal",

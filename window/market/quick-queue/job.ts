@@ -80,9 +80,10 @@ export const isLive = ({ st }: BeastJob): boolean => st === "queue" || st === "f
 /** It never left, and that wasn't its user's doing. */
 export const isUnsent = ({ st }: BeastJob): boolean => ["bad", "cancelled"].includes(JOB_GROUPS[st]) && st !== "stop";
 export const isGood = ({ st }: BeastJob): boolean => st === "sent" || st === "dry" || st === "checked";
-const isProblem = ({ st }: BeastJob): boolean => st === "unknown" || JOB_GROUPS[st] === "bad";
+const isProblem = (job: BeastJob): boolean =>
+  job.st === "unknown" || JOB_GROUPS[job.st] === "bad" || unexpectedText(job) !== "";
 
-/** The newest problem, unless an order has gone well since. */
+/** The newest problem, unless an order has gone well since. It may be an order that was sent, but did other than was meant. */
 export function latestProblem(jobs: readonly BeastJob[]): BeastJob | undefined {
   const last = jobs.findLast((job) => isProblem(job) || isGood(job));
   return last && isProblem(last) ? last : undefined;
@@ -97,16 +98,19 @@ export function fillOf(reply: TradeReply, { click, digits, lot }: QuickClick): F
   return { order, part, against, unkept, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
 }
 
-export const partText = ({ part }: Fill): string | undefined =>
+const partText = ({ part }: Fill): string | undefined =>
   part === undefined ? undefined : t("Baru {lots} lot yang terisi.", { lots: lotText(part) });
 
 /** Whoever wanted to get out by the other button must hear that they are in twice. */
-export const againstText = ({ against }: Fill): string | undefined =>
+const againstText = ({ against }: Fill): string | undefined =>
   against &&
   t("Ini tidak menutup {name} {lots} lot Anda: keduanya terbuka sekarang.", {
     name: sideName(against.held),
     lots: lotText(against.volume),
   });
+
+/** What an order that went through did otherwise than its user meant. */
+export const unexpectedText = (fill: Fill): string => [againstText(fill), partText(fill)].filter(Boolean).join(" ");
 
 export const unkeptText = ({ unkept }: Fill): string | undefined => unkept && toUser(unkept);
 
@@ -128,11 +132,10 @@ function fillText({ fill, gap, order, ...click }: BeastJob): string {
 }
 
 function sentText(job: BeastJob): string {
-  const [text, part] = [fillText(job), partText(job)];
-  const more = [part, unkeptText(job)].filter(Boolean).join(" ");
-  const filled = more ? `${text.replace(/\.$/, "")}. ${more}` : text;
+  const [text, unkept] = [fillText(job), unkeptText(job)];
+  const filled = unkept ? `${text.replace(/\.$/, "")}. ${unkept}` : text;
   // First, since the strip may have no room for all of it.
-  return [againstText(job), filled].filter(Boolean).join(" ");
+  return [unexpectedText(job), filled].filter(Boolean).join(" ");
 }
 
 export function beastJobText(job: BeastJob, limit: number, ageSec: number): string {

@@ -50,7 +50,28 @@ test("a fill beside what is open on the other side says first that both are open
   click(1, { side: "SELL" });
   const why = [because("opposite_held", { symbol: "XAUUSD", held: "BUY", volume: 0.1 })];
   await answer({ ok: true, data: { executed: true, result: { fill_price: 2350.2, why } } });
-  expect(summary().status).toMatch(/: Ini tidak menutup Buy 0,10 lot Anda: keduanya terbuka sekarang\. Terisi/);
+  const status = expect.stringMatching(/^Ini tidak menutup Buy 0,10 lot Anda: keduanya terbuka sekarang\. Terisi/);
+  expect(summary()).toMatchObject({ status, bad: true });
+});
+
+test("a fill in part says so first, and is still counted as one beside whole ones", async () => {
+  const { click, answer, summary } = openQueue();
+  click(2);
+  await answer(filled(2350.2, 0.05));
+  expect(summary()).toMatchObject({ status: expect.stringMatching(/^Baru 0,05 lot yang terisi\. Terisi/), bad: true });
+  await answer(filled(2350.2));
+  expect(summary()).toMatchObject({ headline: "1 terkirim, 1 terisi sebagian", bad: false });
+});
+
+test("whoever closes a position while an order is out reads that this has cancelled the clicks behind it, also once it is answered", async () => {
+  const { queue, click, answer, states, summary } = openQueue();
+  click(2);
+  await answer(filled(2350.2));
+  click(1, { side: "SELL" });
+  queue.closed([7]);
+  await answer(filled(2350.2));
+  expect(states()).toEqual(["sent", "sent", "cut"]);
+  expect(summary()).toMatchObject({ status: "1 klik dibatalkan: posisi ditutup sementara itu.", bad: true });
 });
 
 test("a fill says when the pause around news was not kept", async () => {
@@ -73,7 +94,7 @@ test("what a limit has refused is forgotten once the limits are changed; other r
 
 test.each([
   [2350.5, 2350.2, "Terisi 2.350,50, lebih buruk 0,30"],
-  [2350.5, 2350.2, "Terisi 2.350,50, lebih buruk 0,30. Baru 0,05 lot yang terisi.", 0.05],
+  [2350.5, 2350.2, "Baru 0,05 lot yang terisi. Terisi 2.350,50, lebih buruk 0,30", 0.05],
   [2350.1, 2350.2, "Terisi 2.350,10, lebih baik 0,10"],
   [2350.2, 2350.2, "Terisi 2.350,20, sama dengan harga klik"],
   [2350.2, undefined, "Terisi di 2.350,20."],
@@ -120,7 +141,7 @@ test("those that were refused or waited too long are counted beside an order tha
   await answer(filled(2350.2));
   expect(summary()).toMatchObject({
     headline: "1 terkirim, 1 gagal, 2 dibatalkan",
-    status: expect.stringMatching(/^Buy 0,10 XAUUSD #2: /),
+    status: expect.stringMatching(/ · Buy 0,10 XAUUSD #2$/),
   });
 });
 

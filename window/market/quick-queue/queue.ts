@@ -58,13 +58,23 @@ const UNSENT = {
   stop: "it was stopped while it waited, and was not sent",
 } as const;
 
-export type Tally = Record<(typeof JOB_GROUPS)[JobState], number>;
+export type Tally = Record<(typeof JOB_GROUPS)[JobState] | "partial", number>;
 
-const NO_JOBS: Tally = { waiting: 0, flying: 0, sent: 0, validated: 0, unsure: 0, checked: 0, bad: 0, cancelled: 0 };
+const NO_JOBS: Tally = {
+  waiting: 0,
+  flying: 0,
+  sent: 0,
+  partial: 0,
+  validated: 0,
+  unsure: 0,
+  checked: 0,
+  bad: 0,
+  cancelled: 0,
+};
 
 export function tally(jobs: readonly BeastJob[], before: Tally): Tally {
   const counts = { ...before };
-  for (const { st } of jobs) counts[JOB_GROUPS[st]] += 1;
+  for (const { st, part } of jobs) counts[part === undefined ? JOB_GROUPS[st] : "partial"] += 1;
   return counts;
 }
 
@@ -168,12 +178,15 @@ export class BeastQueue {
   }
 
   /** Drops the waiting clicks; an order that is already out goes on. */
-  readonly cancel = (): void => this.#endWaiting("stop");
+  readonly cancel = (): void => void this.#endWaiting("stop");
 
-  /** Drops the waiting clicks, made under other conditions than there are now, and answers how many there were. */
-  halt(why?: string): number {
-    const n = this.#waiting();
-    this.#endWaiting("cut", why);
+  /**
+   * Drops the waiting clicks, or those that are meant: they were made under other conditions than there are now. It says so,
+   * since their user may count on them, and answers how many there were.
+   */
+  halt(why: string, isMeant?: (job: BeastJob) => boolean): number {
+    const n = this.#endWaiting("cut", why, undefined, isMeant);
+    if (n > 0) this.#publish({ note: t("{n} klik dibatalkan: {why}.", { n, why: why.replace(/[.\s]*$/, "") }) });
     return n;
   }
 
@@ -191,8 +204,7 @@ export class BeastQueue {
     for (const [ticket, symbol] of this.#opened) {
       if (!this.#closed.has(ticket)) continue;
       this.#opened.delete(ticket);
-      const why = t("posisi ditutup sementara itu");
-      this.#endWaiting("cut", why, undefined, (job) => job.symbol === symbol);
+      this.halt(t("posisi ditutup sementara itu"), (job) => job.symbol === symbol);
     }
   }
 
@@ -289,7 +301,8 @@ export class BeastQueue {
     }
     const { executed, result, audit_error, why } = answer.data;
     this.#refusals = 0;
-    this.#publish({ note: audit_error && problemLine({ error: audit_error, why }) });
+    // A note of clicks that were dropped meanwhile stays.
+    if (audit_error) this.#publish({ note: problemLine({ error: audit_error, why }) });
     if (executed && result.order) {
       this.#opened.set(result.order, symbol);
       this.#endClosed();
@@ -299,7 +312,7 @@ export class BeastQueue {
 
   #tookLong(ms: number): void {
     const why = t("Order terakhir baru selesai setelah {n} detik.", { n: Math.round(ms / 1000) });
-    const cancelled = t("{n} klik dibatalkan.", { n: this.halt() });
+    const cancelled = t("{n} klik dibatalkan.", { n: this.#endWaiting("cut") });
     this.#publish({ note: `${why} ${cancelled}` });
   }
 
@@ -315,8 +328,7 @@ export class BeastQueue {
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
     this.#heldBy = { behind: id, reasons };
-    const n = this.#waiting();
-    this.#endWaiting("cut", undefined, id);
+    const n = this.#endWaiting("cut", undefined, id);
     const note = n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why;
     if (unsure) this.#unsureNote = note;
     this.#publish({ note });
@@ -330,10 +342,14 @@ export class BeastQueue {
     return tally(this.#state.get().jobs, NO_JOBS).waiting;
   }
 
-  #endWaiting(st: "stop" | "cut" | "late", why?: string, behind?: number, isMeant = (_: BeastJob) => true): void {
-    if (!this.#next()) return;
-    const ended = (job: BeastJob) => (job.st === "queue" && isMeant(job) ? { ...job, st, why, behind } : job);
-    this.#publish({ jobs: this.#state.get().jobs.map(ended) });
+  /** Answers how many it has ended. */
+  #endWaiting(st: "stop" | "cut" | "late", why?: string, behind?: number, isMeant = (_: BeastJob) => true): number {
+    const { jobs } = this.#state.get();
+    const ended = new Set(jobs.filter((job) => job.st === "queue" && isMeant(job)));
+    if (ended.size > 0) {
+      this.#publish({ jobs: jobs.map((job) => (ended.has(job) ? { ...job, st, why, behind } : job)) });
+    }
+    return ended.size;
   }
 
   #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {
@@ -348,7 +364,7 @@ export class BeastQueue {
     clearTimeout(this.#autoClear);
     const { jobs, earlier, note } = this.#state.get();
     const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
-    const allWell = !note && jobs.every(isWhole) && earlier.bad + earlier.cancelled === 0;
+    const allWell = !note && jobs.every(isWhole) && earlier.partial + earlier.bad + earlier.cancelled === 0;
     const ms = jobs.some(({ against }) => against) ? AGAINST_CLEAR_MS : AUTO_CLEAR_MS;
     if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, ms);
   }

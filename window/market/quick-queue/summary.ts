@@ -4,13 +4,14 @@ import { type QueueRules, type QueueState, type Tally, tally } from "./queue.ts"
 
 const COUNTED = {
   sent: "{n} terkirim",
+  partial: "{n} terisi sebagian",
   validated: "{n} divalidasi",
   unsure: "{n} belum pasti",
   checked: "{n} diperiksa",
   bad: "{n} gagal",
   cancelled: "{n} dibatalkan",
 } as const;
-const ENDS = ["sent", "validated", "unsure", "checked", "bad", "cancelled"] as const;
+const ENDS = ["sent", "partial", "validated", "unsure", "checked", "bad", "cancelled"] as const;
 
 const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(", ");
 const counted = (counts: Tally, end: keyof typeof COUNTED) => counts[end] > 0 && t(COUNTED[end], { n: counts[end] });
@@ -25,7 +26,7 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
   if (note) return note;
   const problem = latestProblem(jobs);
   if (problem?.st === "unknown") return problemText(problem);
-  if (problem) {
+  if (problem && !isGood(problem)) {
     const text = problemText(problem);
     const n = jobs.filter((job) => JOB_GROUPS[job.st] === "bad" && problemText(job) === text).length;
     const earlier = counts.bad - n;
@@ -35,7 +36,8 @@ function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }
   }
   const good = jobs.findLast(isGood);
   if (!good) return counts.waiting + counts.flying > 0 ? t("Menunggu jawaban MT5") : "";
-  return `${orderName(good)} ${good.symbol} #${good.id}: ${beastJobText(good, limit, ageSec)}`;
+  // What came of it goes first: the strip may have no room for all.
+  return `${beastJobText(good, limit, ageSec)} · ${orderName(good)} ${good.symbol} #${good.id}`;
 }
 
 /** What the strip under the chart says of the queue. */
@@ -47,9 +49,9 @@ export function queueSummary(state: QueueState, rules: QueueRules) {
     counts.flying > 0 && t("1 dikirim"),
   ]);
   const first = underWay || ends.find(Boolean);
-  // Beside orders that went well, always name those whose fate is unknown and the clicks of which no order came: the strip
-  // may have no room for the status.
-  const others = (["unsure", "checked", "bad", "cancelled"] as const).map((end) => counted(counts, end));
+  // Beside orders that went well, always name those that were filled in part or whose fate is unknown, and the clicks of which
+  // no order came: the strip may have no room for the status, or tell of a later one there.
+  const others = (["partial", "unsure", "checked", "bad", "cancelled"] as const).map((end) => counted(counts, end));
   const headline = joined([first, ...others.filter((other) => other !== first)]);
   return {
     counts,

@@ -60,7 +60,7 @@ export function LevelsDialog(props: LevelsDialogProps) {
       <div className="levels-dialog-fields">
         <LevelFields {...{ typing, focus, limitPrice }} placeholder={t("belum dipasang")} />
       </div>
-      {position?.auto_stop && <AutoStopNote position={position} onRemove={onRemoveAutoStop} />}
+      {position?.auto_stop && <AutoStopNote position={position} digits={digits} onRemove={onRemoveAutoStop} />}
       {gone && (
         <p className="warn" role="status">
           {gone}

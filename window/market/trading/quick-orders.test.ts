@@ -170,14 +170,32 @@ test("an order that is out holds the clicks of its own account alone, which are 
   expect(calls).toHaveLength(2);
 });
 
-test("the receipt of an order tells of a click on the other side that came meanwhile", async () => {
-  const { press, answer, say } = openButtons();
-  press();
-  press({}, "main", "SELL");
-  await answer(previewed());
-  await answer(filled(1));
-  expect(say.mock.calls[0][1]).toContain(" Klik Sell sesudahnya tidak mengirim apa pun.");
-});
+test.each(["SELL", "BUY"] as const)(
+  "the receipt of an order tells of a click on %s that came meanwhile",
+  async (side) => {
+    const { press, answer, say } = openButtons();
+    press();
+    press({}, "main", side);
+    press({ repeated: true });
+    await answer(previewed());
+    await answer(filled(1));
+    const name = side === "SELL" ? "Sell" : "Buy";
+    expect(say.mock.calls[0][1]).toContain(` Klik ${name} sesudahnya tidak mengirim apa pun.`);
+  },
+);
+
+test.each([false, true])(
+  "a click right after the answer is told as one that sent nothing (double: %s)",
+  async (repeated) => {
+    const { press, answer, untaken, calls } = openButtons();
+    press();
+    await answer(previewed());
+    await answer(filled(1));
+    press({ repeated });
+    expect(untaken.mock.calls).toEqual([["Klik Buy sesudahnya tidak mengirim apa pun."]]);
+    expect(calls).toHaveLength(2);
+  },
+);
 
 test("an order is told as late from three seconds on until its answer comes", async () => {
   const { press, answer, orders } = openButtons();

@@ -20,13 +20,12 @@ import { ask, confirm, type Failed } from "../../slip/without-slip.ts";
 import { asksAboutSymbol, isOtherSymbol, meetActiveChart, meetSymbolOfOthers } from "../charts/multi-chart.ts";
 import { QUICK_MS } from "../messages.ts";
 import {
-  againstText,
   type Fill,
   fillOf,
   gapText,
   marketOrder,
-  partText,
   type QuickClick,
+  unexpectedText,
   unkeptText,
 } from "../quick-queue/job.ts";
 import { ASKS_FIRST } from "../quick-queue/queue.ts";
@@ -121,6 +120,9 @@ function fillText({ fill, gap }: Fill, click: QuickClick): string | undefined {
   return t("Terisi di {price}, {gap} dari harga saat klik.", { price, gap: gapText(gap, click) });
 }
 
+const clickedOnText = (side: Side): string =>
+  t("Klik {name} sesudahnya tidak mengirim apa pun.", { name: sideName(side) });
+
 const without =
   (account: string) =>
   <Of>(out: ReadonlyMap<string, Of>): ReadonlyMap<string, Of> =>
@@ -145,8 +147,8 @@ export class QuickOrders {
   #wasHeld = false;
   /** The accounts whose one-click order must not leave any more, and why. */
   readonly #halted = new Map<string, string>();
-  /** The accounts where the other side was clicked while their one-click order was out. */
-  readonly #clickedOther = new Set<string>();
+  /** The accounts where somebody went on clicking while their one-click order was out, and on which side. */
+  readonly #clickedOn = new Map<string, Side>();
   /** What the latest click on each account was held for, until one is let through. */
   readonly #asked = new Map<string, Question>();
 
@@ -162,17 +164,24 @@ export class QuickOrders {
   async sendQuickOrder(click: QuickClick, press: QuickPress): Promise<void> {
     const { account, side } = click;
     const { mode, seen, repeated, age, unready, accountName, openSlip, waysOn } = press;
+    if (this.asking.get()) return;
     // After a held click, the next one of the same row may be the one that was asked for.
-    if (this.asking.get() || (mode !== "beast" && repeated && !this.#wasHeld)) return;
+    const isDouble = mode !== "beast" && repeated && !this.#wasHeld;
     this.#wasHeld = false;
-    if (mode !== "beast" && this.flying.get().has(account)) {
+    const flying = this.flying.get().get(account);
+    if (mode !== "beast" && flying) {
+      if (side !== flying || !this.#clickedOn.has(account)) this.#clickedOn.set(account, side);
+      if (isDouble) return;
       const text = t("Order sebelumnya masih dikirim. Klik {name} ini tidak mengirim apa pun.", {
         name: sideName(side),
       });
-      if (this.flying.get().get(account) !== side) this.#clickedOther.add(account);
       return this.#outside.untaken(text);
     }
-    if (mode !== "beast" && this.answered.get().get(account)?.side === side) return void this.#rest(account, side);
+    if (mode !== "beast" && this.answered.get().get(account)?.side === side) {
+      this.#outside.untaken(clickedOnText(side));
+      return void this.#rest(account, side);
+    }
+    if (isDouble) return;
     if (unready !== undefined) {
       this.#wasHeld = true;
       // The next click may follow before this is read: in a list of many orders, a missing one is seen only as an entry.
@@ -191,7 +200,7 @@ export class QuickOrders {
     this.flying.update((out) => new Map(out).set(account, side));
     this.answered.update(without(account));
     this.#halted.delete(account);
-    this.#clickedOther.delete(account);
+    this.#clickedOn.delete(account);
     const timer = setTimeout(() => this.late.update((out) => new Map(out).set(account, click)), LATE_MS);
     this.#outside.underWay(click, true);
     try {
@@ -326,6 +335,8 @@ export class QuickOrders {
     // The preview has told of what is open on the other side, but nobody has seen it.
     const told = [...(result.why ?? []), ...(preview.data.why ?? [])];
     const { order, ...fill } = fillOf({ ...result, why: told }, click);
+    const unexpected = unexpectedText(fill);
+    const clickedOn = this.#clickedOn.get(click.account);
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
@@ -333,19 +344,15 @@ export class QuickOrders {
       [
         gone,
         fillText(fill, click),
-        partText(fill),
-        againstText(fill),
+        unexpected,
         unkeptText(fill),
         problemLine({ error: audit_error, why }),
-        // Whoever means to turn around must not take this order for that one.
-        this.#clickedOther.has(click.account) &&
-          t("Klik {name} sesudahnya tidak mengirim apa pun.", {
-            name: sideName(click.side === "BUY" ? "SELL" : "BUY"),
-          }),
+        // Whoever means to turn around, or to send a second one, must not take this order for that one.
+        clickedOn && clickedOnText(clickedOn),
       ]
         .filter(Boolean)
         .join(" "),
-      fill.part !== undefined || fill.against !== undefined,
+      unexpected !== "",
     );
   }
 }

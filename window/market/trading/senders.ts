@@ -16,7 +16,7 @@ import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { askAgain, quickMessage, sayUntaken } from "../messages.ts";
-import { type BeastJob, isLive, isUnsent, orderName, partText, type QuickClick } from "../quick-queue/job.ts";
+import { type BeastJob, isLive, isUnsent, orderName, type QuickClick, unexpectedText } from "../quick-queue/job.ts";
 import { ASKS_FIRST, BeastQueue } from "../quick-queue/queue.ts";
 import { QuickOrders } from "./quick-orders.ts";
 import { toldUnsure, type UnsureOrder, unsureOrders } from "./unsure-orders.ts";
@@ -72,8 +72,9 @@ function toldHere(trouble: Trouble): void {
 
 /** `text`: what the message above the chart says, in words for another screen. */
 function toldByMessage(account: string, text: string): void {
-  const message = quickMessage.get();
-  toldHere({ account, text, stands: () => quickMessage.get() === message });
+  const said = quickMessage.get()?.text ?? text;
+  // Clicks that were not taken since are told behind it.
+  toldHere({ account, text, stands: () => quickMessage.get()?.text.startsWith(said) === true });
 }
 
 function say(account: string, text: string, bad: boolean, action?: WayOn): void {
@@ -103,7 +104,7 @@ function jobDone(job: BeastJob): void {
   if (job.st === "fail") keepRefusal(job.actor, job, job.why ?? "", job.reasons);
   const asks = isFor(job.reasons, ...ASKS_FIRST);
   if (asks && isShown(job.account)) job.ask?.();
-  const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : partText(job);
+  const trouble = job.st === "fail" || asks ? t("Gagal: {why}", { why: job.why ?? "" }) : unexpectedText(job);
   if (!trouble) return;
   const { account, id } = job;
   const text = `${orderName(job)} ${job.symbol}. ${trouble}`;

@@ -49,7 +49,7 @@ export const PositionCard = memo(function PositionCard(props: PositionRowProps &
         )}
         <p className="entry-card-levels">
           <PositionLevel level="sl" row={props} />
-          <AutoStopMark position={position} />
+          <AutoStopMark position={position} digits={digits} />
           <PositionLevel level="tp" row={props} />
         </p>
       </div>

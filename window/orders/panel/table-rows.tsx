@@ -50,7 +50,7 @@ export const PositionTableRow = memo(function PositionTableRow(props: PositionRo
                 <Amount value={result} />
               </small>
             )}
-            {name === "sl" && <AutoStopMark position={position} />}
+            {name === "sl" && <AutoStopMark position={position} digits={digits} />}
           </LevelCell>
         );
       })}
