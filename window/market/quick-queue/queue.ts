@@ -92,6 +92,8 @@ interface QueueOutside {
   now(): number;
   /** After each job that went to the tool, whatever came of it. */
   onDone(job: BeastJob): void;
+  /** The user has ended the wait of this AI's click. */
+  declined(job: BeastJob, ai: AiActor): void;
 }
 
 function trimmed({ jobs, earlier }: QueueState): Pick<QueueState, "jobs" | "earlier"> {
@@ -331,9 +333,12 @@ export class BeastQueue {
   }
 
   #endWaiting(st: "stop" | "cut" | "late", why?: string, behind?: number, isMeant = (_: BeastJob) => true): void {
-    if (!this.#next()) return;
-    const ended = (job: BeastJob) => (job.st === "queue" && isMeant(job) ? { ...job, st, why, behind } : job);
-    this.#publish({ jobs: this.#state.get().jobs.map(ended) });
+    const { jobs } = this.#state.get();
+    const ending = jobs.filter((job) => job.st === "queue" && isMeant(job));
+    if (ending.length === 0) return;
+    this.#publish({ jobs: jobs.map((job) => (ending.includes(job) ? { ...job, st, why, behind } : job)) });
+    if (st !== "stop" || actorNow()) return;
+    for (const job of ending) if (job.actor) this.#outside.declined(job, job.actor);
   }
 
   #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {
