@@ -209,16 +209,19 @@ test("what its user declines in the bar, or stops before it is done, an AI doesn
   const { page, terminal, ai, act, refOf, permit } = await openWithAi({ quickBeast: false, oneClick: true });
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
   await permit({ order: "ask", position: "ask" });
-  const declined = async (name: string) => {
+  const bar = page.locator("[data-ai-overlay]");
+  const decline = () => bar.getByRole("button", { name: "Decline" }).click();
+  const declined = async (name: string, no: () => Promise<unknown> = decline) => {
     const clicking = act("ui_click", name).then(() => "done", String);
-    await page.locator("[data-ai-overlay]").getByRole("button", { name: "Decline" }).click();
+    await bar.getByRole("button", { name: "Allow" }).waitFor();
+    await no();
     expect(await clicking).toContain("the user declined");
   };
   await page.evaluate("location.hash = '/ringkasan'");
   await declined("Close");
   await expect(ask(ai, "close_all_now")).rejects.toThrow("XAUUSD waits for their yes");
   await page.evaluate("location.hash = '/pasar'");
-  await declined("Sell, 1 click");
+  await declined("Sell, 1 click", () => permit({ order: "never" }));
   const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.01 };
   await expect(ask(ai, "quick_order", sell)).rejects.toThrow("XAUUSD waits for their yes");
   expect([...terminal.account.positions.keys()]).toEqual([ticket]);
