@@ -69,7 +69,7 @@ export const CH = {
   slipLeaves: "slip:leaves",
   slipAnswered: "slip:answered",
   slipAlsoSent: "slip:also-sent",
-  closeDeclined: "ai:close-declined",
+  declinedToAi: "ai:declined",
   bundleProgress: "bundle:progress",
   teamBoard: "team:board",
   teamSessions: "team:sessions",

@@ -147,9 +147,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     }
   }
 
-  /** What its user has declined by this click, or stopped as they were asked, no tool of the same AI does at once either. */
+  /** What its user has declined by this click, or stopped before it was done, no tool of the same AI does at once either. */
   function holdDeclined(error: unknown): void {
-    if (!refusedFor(error, "user_declined", "question_stopped")) return;
+    if (!refusedFor(error, "user_declined", "question_stopped", "user_stopped_action")) return;
     const { data } = declinedSchema.safeParse(reasonsOf(error)[0].facts);
     if (data) hooks.runtime()?.detached.guard.declined.add(theCall().by, tradesSchema.parse(JSON.parse(data.trades)));
   }

@@ -94,8 +94,8 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     if (shell.window.ready?.minimized || shell.window.power.screenLocked) return;
     for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.slipShown(String(token));
   });
-  ipc.on(CH.closeDeclined, (actor, symbols) => {
-    const deed = { symbols: z.array(z.string()).parse(symbols), risky: false };
+  ipc.on(CH.declinedToAi, (actor, symbols, risky) => {
+    const deed = { symbols: z.array(z.string()).parse(symbols), risky: z.boolean().parse(risky) };
     shell.services.runtime?.detached.guard.declined.add(callerOf(AI_ACTOR.parse(actor)), deed);
   });
 

@@ -232,12 +232,13 @@ export const PERMISSION_REASONS = {
     id: "Anda menghentikan AI di layar ini.",
     en: "You stopped the AI on this screen.",
   }),
-  user_stopped_action: wording({
+  /** `trades`: what a press in the window would have traded. */
+  user_stopped_action: wording<{ trades?: string }>({
     ai: "the user stopped it before this was done. Do not go on with it unless they ask.",
     id: "Anda menghentikannya sebelum ini dilakukan.",
     en: "You stopped it before this was done.",
   }),
-  /** `trades`: what a press in the window would have traded. */
+  /** `trades` as above. */
   user_declined: wording<{ what: string; trades?: string }>({
     ai: "the user declined: {what}. Do not ask again in this session.",
     id: "Anda menolaknya: {what}.",

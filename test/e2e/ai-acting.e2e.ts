@@ -205,34 +205,59 @@ test("who wants to be asked about positions reads what each press does to them, 
   expect(positions.size).toBe(0);
 });
 
-test("what its user declines in the bar, an AI doesn't do by a tool either", async () => {
-  const { page, terminal, ai, act, permit } = await openWithAi({ quickBeast: false, oneClick: true });
+test("what its user declines in the bar, or stops before it is done, an AI doesn't do by a tool either", async () => {
+  const { page, terminal, ai, act, refOf, permit } = await openWithAi({ quickBeast: false, oneClick: true });
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
   await permit({ order: "ask", position: "ask" });
-  const declined = async (name: string) => {
+  const bar = page.locator("[data-ai-overlay]");
+  const decline = () => bar.getByRole("button", { name: "Decline" }).click();
+  const declined = async (name: string, no: () => Promise<unknown> = decline) => {
     const clicking = act("ui_click", name).then(() => "done", String);
-    await page.locator("[data-ai-overlay]").getByRole("button", { name: "Decline" }).click();
+    await bar.getByRole("button", { name: "Allow" }).waitFor();
+    await no();
     expect(await clicking).toContain("the user declined");
   };
   await page.evaluate("location.hash = '/ringkasan'");
   await declined("Close");
   await expect(ask(ai, "close_all_now")).rejects.toThrow("XAUUSD waits for their yes");
   await page.evaluate("location.hash = '/pasar'");
-  await declined("Sell, 1 click");
+  await declined("Sell, 1 click", () => permit({ order: "never" }));
   const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.01 };
   await expect(ask(ai, "quick_order", sell)).rejects.toThrow("XAUUSD waits for their yes");
   expect([...terminal.account.positions.keys()]).toEqual([ticket]);
-});
 
-test("the user's Cancel in a question that an AI's press has opened holds for that AI's tools, too", async () => {
-  const { page, terminal, ai, act, permit } = await openWithAi();
-  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
+  terminal.close(ticket);
+  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
   await permit({ position: "auto" });
   await page.evaluate("location.hash = '/ringkasan'");
-  await act("ui_click", "Close");
-  await page.getByRole("button", { name: "CANCEL" }).click();
-  await page.getByRole("dialog").waitFor({ state: "detached" });
-  await expect(ask(ai, "close_all_now")).rejects.toThrow("XAUUSD waits for their yes");
+  await page.getByRole("row", { name: "EURUSD" }).waitFor();
+  const ref = await refOf("Close");
+  await page.mouse.wheel(0, 1);
+  const closing = ask(ai, "ui_click", { ref }).catch(String);
+  await page.getByText("Waiting for you to finish").waitFor();
+  await page.keyboard.press("Escape");
+  expect(await closing).toContain("the user stopped it");
+  await expect(ask(ai, "close_all_now")).rejects.toThrow("EURUSD waits for their yes");
+});
+
+test("the user's Cancel in a question that an AI's press has opened, or their stop of that AI, holds for its tools, too", async () => {
+  const { page, terminal, ai, act, permit } = await openWithAi();
+  await permit({ position: "auto" });
+  await page.evaluate("location.hash = '/ringkasan'");
+  const answers = {
+    EURUSD: () => page.getByRole("button", { name: "CANCEL" }).click(),
+    XAUUSD: () => page.keyboard.press("Escape"),
+  };
+  for (const [symbol, answer] of Object.entries(answers)) {
+    const { ticket } = terminal.open({ symbol, side: "BUY", volume: 0.02, magic: terminal.options.magic });
+    await act("ui_click", "Close");
+    await page.getByRole("dialog").waitFor();
+    await answer();
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await expect(ask(ai, "close_all_now")).rejects.toThrow(`${symbol} waits for their yes`);
+    terminal.close(ticket);
+    await page.getByText(`#${ticket}`).waitFor({ state: "detached" });
+  }
 });
 
 test("an AI presses for what it was told and what it has set itself, not for what its user has changed since", async () => {

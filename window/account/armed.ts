@@ -6,6 +6,12 @@ import { joined } from "../base/joined.ts";
 /** What waits or runs by itself on one account. */
 export type Armed = ToolAnswer<"list_automations">["armed"][number];
 
+type Task = ToolAnswer<"list_automations">["scheduled_tasks"][number];
+
+/** Whether it is skipped if it comes due while AI orders are paused. Routines that ask no AI go on. */
+export const isSkippedInPause = ({ status, routine, asks_ai }: Pick<Task, "status" | "routine" | "asks_ai">): boolean =>
+  status === "pending" && (routine === undefined || asks_ai !== undefined);
+
 /** What the account's expert does by itself with what is open already. It opens nothing, and no pause holds it. */
 export interface KeptByExpert {
   auto_stops: number;

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
+import { isSkippedInPause } from "../account/armed.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { longPhase, PHASES, phaseMark, pillText, runTitle, sourceName } from "../ai/runs.ts";
@@ -177,7 +178,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
   const onlySimulates = useOnlySimulates(task.account);
   const [pending, paused] = [status === "pending", status === "paused"];
   const ran = runs > 0 && !taskSkipNote(task);
-  const { accounts, active } = useApp();
+  const { accounts, active, status: app } = useApp();
   const itsAccount = accounts.find(({ key }) => key === task.account);
   const shown = !task.account || !active || active.key === task.account;
   const waits = waitsFor(task, { account: itsAccount, shown }, useNow(5000));
@@ -231,6 +232,9 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
           {task.paused_by && <small>{t("Dijeda oleh {ai}", { ai: makerName(task.paused_by) ?? "AI" })}</small>}
           <Canceller by={task.cancelled_by} />
           {note && <small className="warn">{note}</small>}
+          {app?.aiPause && isSkippedInPause(task) && (
+            <small className="warn">{t("Dilewati bila waktunya tiba selama order AI dijeda")}</small>
+          )}
           {(pending || paused) && task.team && onlySimulates && (
             <small className="warn">{t("Akun real: simulasi")}</small>
           )}

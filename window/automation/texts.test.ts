@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { CUT_SHORT } from "../../core/automation/records.ts";
 import { setLang } from "../../shared/i18n/t.ts";
+import { because } from "../../shared/refusals/refusals.ts";
 import {
   type Conditional,
   canReschedule,
@@ -36,6 +37,8 @@ test("a limit order's own wait has no end, and what would refuse a waiting one i
   ]);
   expect(conditionalBlock({ ...order, why })).toMatch(/^Diblokir: Algo Trading mati\./);
   expect([conditionalBlock(order), conditionalBlock({ status: "failed", why })]).toEqual(["", ""]);
+  // It doesn't go on after the pause.
+  expect(conditionalBlock({ ...order, why: [because("conditional_paused")] })).toMatch(/dijeda\. .*habis terpakai\.$/);
 });
 
 test("an order whose level is passed before its candle closes says when it leaves", () => {

@@ -3,7 +3,7 @@ import { directionOf } from "../../core/analysis/positions.ts";
 import { exact } from "../../core/analysis/sum.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
-import { because, toUser } from "../../shared/refusals/refusals.ts";
+import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { hasBroker } from "../account/account.ts";
@@ -83,7 +83,13 @@ export const conditionalPassed = ({ level_passed, why, condition, order: { type 
 
 /** What would refuse the order if its condition came true now. */
 export const conditionalBlock = ({ status, why }: Pick<Conditional, "status" | "why">): string =>
-  status === "pending" && why ? t("Diblokir: {reason}", { reason: problemLine({ why }) }) : "";
+  status === "pending" && why
+    ? joined(
+        " ",
+        t("Diblokir: {reason}", { reason: problemLine({ why }) }),
+        isFor(why, "conditional_paused") && t("Order bersyarat yang terpicu selama jeda habis terpakai."),
+      )
+    : "";
 
 /** Says "noted", not "triggered": what the expert sent while this program was closed is only noted later. */
 export function conditionalWhen(

@@ -12,9 +12,10 @@ import { AccountTag } from "../account/widgets.tsx";
 import { alertsForTeam } from "../alerts/store.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
-import { actorNow } from "../base/data/actor.ts";
+import { actorNow, aiOf } from "../base/data/actor.ts";
 import { useTool, useToolForAll } from "../base/data/use-tool.ts";
 import { formatAmount, formatNumber, formatSigned, lotText } from "../base/format.ts";
+import { useWindowEvent } from "../base/state/events.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
 import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -102,6 +103,14 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     }, LEFT_MS);
     return () => clearTimeout(timer);
   }, []);
+  const symbols = offer.offered.map(({ symbol }) => symbol);
+  const decline = () => {
+    if (asker && !actorNow()) windowApi.declinedToAi(asker, symbols, false);
+    onCancel();
+  };
+  useWindowEvent("zuv:ai-stopped", (ai) => {
+    if (aiOf(asker) === ai && !busy && !progress) decline();
+  });
   if (over) return null;
 
   const tone = offer.amount >= 0 ? "up" : "down";
@@ -142,11 +151,6 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     const why = whyHeld();
     if (why === undefined) onConfirm(confirmedAsk(ask, offer));
     else setHeld(why);
-  };
-  const symbols = offer.offered.map(({ symbol }) => symbol);
-  const decline = () => {
-    if (asker && !actorNow()) windowApi.closeDeclined(asker, symbols);
-    onCancel();
   };
   const leave = () => {
     if (!isSeen) return;

@@ -5,6 +5,7 @@ import { useApp } from "../base/app-context.ts";
 import { formatNumber } from "../base/format.ts";
 import type { GridFormState } from "../base/order-draft.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
+import { aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { LotFields, PlaceFields, StopFields } from "./form-fields.tsx";
 import { GridLegsTable, GridSums } from "./form-figures.tsx";
@@ -82,7 +83,12 @@ export function GridForm(props: GridFormProps) {
             ))}
           </div>
         )}
-        <Button kind="main" type="submit" disabled={!connected || overLimits.length > 0}>
+        <Button
+          kind="main"
+          type="submit"
+          disabled={!connected || overLimits.length > 0}
+          {...aiTrades([symbol], true, true)}
+        >
           {t("Preview grid {n} order", { n: formatNumber(plan.orders, 0) })}
         </Button>
         <p className="field-note">

@@ -474,8 +474,9 @@ export class SlipDesk {
 
   /** The user has stopped this AI, or paused all: nothing that was asked so stands any more. */
   async declineAis(ai?: string): Promise<void> {
-    const isMeant = ({ from }: SlipRequest) => from !== undefined && (ai === undefined || from === ai);
-    const asking = [...this.#waiting, ...this.#slips].filter(({ request }) => isMeant(request));
+    const asking = [...this.#waiting, ...this.#slips].filter(
+      ({ askedBy }) => askedBy !== undefined && (ai === undefined || askedBy === ai),
+    );
     // The stop may have cut short what it shows: that is still to be told.
     const goes = (slip: SlipSession) => slip.phase.at === "ready" || (slip === this.shown() && !slip.leftUndone);
     for (const slip of asking) if (goes(slip)) await this.#withdraw(slip);

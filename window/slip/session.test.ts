@@ -116,6 +116,23 @@ test("the gate hears of its user's no to a slip that an AI's click has opened, a
   }
 });
 
+test.each([true, false])(
+  "the stop of an AI is a no to the slip that its click has opened, be its preview there (%s) or not",
+  async (isThere) => {
+    const { desk: slips, open, asked, gate } = desk();
+    const slip = asActor({ source: "mcp", session: "one" }, () => open());
+    const answer = () => asked[0].answer({ ok: true, data: preview });
+    if (isThere) answer();
+    await vi.waitFor(() => expect(slip.phase.at).toBe(isThere ? "ready" : "previewing"));
+    await slips.declineAis("two");
+    expect(slips.shown()).toBe(slip);
+    await slips.declineAis("one");
+    expect(slips.shown()).toBeUndefined();
+    answer();
+    await vi.waitFor(() => expect(gate.declined).toEqual(["a"]));
+  },
+);
+
 test("a change that others have overtaken is prepared anew, and only its new token is sent", async () => {
   const { open, asked } = desk();
   const slip = open();

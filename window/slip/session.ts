@@ -13,7 +13,7 @@ import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { AccountView, AiPause, ExecutionMode } from "../../shared/status.ts";
-import { actorNow } from "../base/data/actor.ts";
+import { type Actor, actorNow, aiOf } from "../base/data/actor.ts";
 import { slipOpened } from "../base/data/set-off.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
@@ -142,8 +142,8 @@ export class SlipSession {
   #replaced: readonly SlipSession[] = [];
   #instead: SlipPreview | undefined;
   #mustBeRead = false;
-  /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
-  readonly userConfirms: boolean;
+  /** The AI whose click has opened it. */
+  readonly #clickedBy: Actor;
   /** The account that was active when the slip opened. */
   readonly #openedOn: string | undefined;
   readonly #outside: SlipOutside;
@@ -169,6 +169,8 @@ export class SlipSession {
   #isLeftOpen = false;
   #isOvertaken = false;
   #isSuperseded = false;
+  /** Its user's no came before its preview. */
+  #isDeclinedEarly = false;
   /** When its order began to be sent, or was refused before. */
   #begun = Number.NaN;
   #cameUnderHandAt = Number.NEGATIVE_INFINITY;
@@ -190,7 +192,7 @@ export class SlipSession {
     this.id = id;
     this.request = request;
     this.place = id;
-    this.userConfirms = request.preview !== undefined || !actorNow();
+    this.#clickedBy = request.preview ? undefined : actorNow();
     this.#openedOn = around?.active;
     this.#alsoSent = request.alsoSent ?? [];
     this.#around = around;
@@ -215,6 +217,18 @@ export class SlipSession {
     return (
       at === "previewing" || at === "confirming" || this.isBack || secondsLeft(this.#phase, this.#outside.now()) > 0
     );
+  }
+
+  /** Only an order that an AI's own click began may be sent by an AI's click; every other waits for the user. */
+  get userConfirms(): boolean {
+    return !this.#clickedBy;
+  }
+
+  /** The AI that has prepared the order, or whose click has opened the slip and isn't answered yet. */
+  get askedBy(): string | undefined {
+    const { at } = this.#phase;
+    const isAsked = at === "previewing" || at === "ready";
+    return this.request.from ?? (isAsked ? aiOf(this.#clickedBy) : undefined);
   }
 
   /** When it was known what came of the order. */
@@ -536,7 +550,9 @@ export class SlipSession {
     const isOpen = phase.at === "ready" || phase.at === "rejected";
     const how = phase.at === "rejected" ? "over" : why;
     // The AI whose click has opened a slip is told of its user's no as well.
-    const ofClick = this.userConfirms || actorNow() ? undefined : previewOf(this.#phase);
+    const isOfClick = !this.userConfirms && !actorNow();
+    this.#isDeclinedEarly = isOfClick && phase.at === "previewing";
+    const ofClick = isOfClick ? previewOf(phase) : undefined;
     const preview = (this.request.preview as SlipPreview | undefined) ?? ofClick;
     if (!isOpen || !preview) return true;
     const [hasLeft] = await Promise.all([this.#outside.decline(preview.confirm_token, how), this.#withdrawReplaced()]);
@@ -689,6 +705,10 @@ export class SlipSession {
     const account = this.#openedOn && { account: this.#openedOn };
     const answer = await this.#outcome(this.#outside.call(tool, { ...account, ...args }));
     if (this.#phase.at !== "previewing") return;
+    if (this.#isDeclinedEarly) {
+      if (answer.ok) void this.#outside.decline(answer.data.confirm_token);
+      return;
+    }
     if (answer.ok) {
       slipOpened(answer.data);
       this.#ready(answer.data);

@@ -547,6 +547,10 @@ export const screensFrame = {
     "The AI in the Terminal, Claude and AI Chat cannot send orders, nor close or change positions and orders, until they are resumed. Your own clicks still work.",
   "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.":
     "Stops all new orders from AI (Terminal, Claude, AI Chat, Watcher, Team) at once, on all accounts. Open positions, and orders that already wait at the broker, are not touched: an AI can't close or change them either.",
+  "Order bersyarat yang terpicu selama jeda habis terpakai.":
+    "A conditional order that triggers during the pause is used up.",
+  "Tugas AI yang waktunya tiba dilewati.": "AI tasks that come due are skipped.",
+  "Dilewati bila waktunya tiba selama order AI dijeda": "Skipped if it comes due while AI orders are paused",
   "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.":
     "The AI that paused them can resume them itself until its session ends, unless you take this pause over.",
   "Ambil alih jeda": "Take over the pause",

@@ -104,7 +104,7 @@ test.each<[string, number, IpcResult, object]>([
 
 test("a click of an AI that waits behind others is answered once it went out, or was stopped", async () => {
   const tool = heldCalls();
-  const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {} });
+  const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {}, declined: () => {} });
   const [first, second] = [{ source: "chat" }, { source: "chat" }] as const;
   for (const actor of [first, second]) asActor(actor, () => queue.push(CLICK));
   const outcomes = Promise.all([first, second].map((actor) => outcomeOf(actor)));
@@ -132,7 +132,7 @@ test.each([
   ["its caller has given it up", async () => dropWaiting(7)],
 ])("a click of an AI that still waits behind its user's doesn't go out once %s", async (_, happens) => {
   const tool = heldCalls();
-  const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {} });
+  const queue = new BeastQueue({ call: tool.call, now: Date.now, onDone: () => {}, declined: () => {} });
   queue.rules = { limit: 10, ageSec: 120 };
   const actor = { source: "chat" } as const;
   queue.push(CLICK);

@@ -1,4 +1,4 @@
-import { refuse } from "../../../shared/refusals/refusals.ts";
+import { refuse, refusedFor } from "../../../shared/refusals/refusals.ts";
 import {
   AI_ACTOR,
   type AiActor,
@@ -141,7 +141,8 @@ async function perform(
   } catch (error) {
     clearHighlight();
     showUndone(request, line);
-    throw error;
+    const trades = demands.find((demand) => demand.trades)?.trades;
+    throw trades && refusedFor(error, "user_stopped_action") ? refuse("user_stopped_action", { trades }) : error;
   }
 
   const before = controlsNow();

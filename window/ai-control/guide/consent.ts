@@ -40,10 +40,7 @@ function refusalOf(answer: Refusal, sentence: string, trades?: string) {
 
 const isOver = (until: number) => Date.now() >= until;
 
-function ask(
-  { text, textNow, kind }: Pick<GuideQuestion, "text" | "textNow" | "kind">,
-  onRefusal: (refusal: Refusal) => void,
-): Promise<Answer> {
+function ask(asked: Omit<GuideQuestion, "at" | "until">, onRefusal: (refusal: Refusal) => void): Promise<Answer> {
   return new Promise((resolve) => {
     const at = Date.now();
     const until = at + ASK_S * 1000;
@@ -62,7 +59,7 @@ function ask(
       }
       resolve(answer);
     };
-    setGuide({ ask: { text, textNow, kind, at, until } });
+    setGuide({ ask: { ...asked, at, until } });
   });
 }
 
@@ -90,7 +87,7 @@ export async function askUserConsent(
   }
   if (pendingAnswer) throw refuse("another_question_open");
 
-  const asked = { text: sentence, textNow, kind };
+  const asked = { text: sentence, textNow, kind, trades };
   const answer = await ask(asked, (refusal) => refused.set(key, { answer: refusal, at: Date.now(), sentence }));
   if (answer !== "allowed") throw refusalOf(answer, sentence, trades);
 }

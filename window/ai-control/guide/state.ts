@@ -8,6 +8,8 @@ export interface GuideQuestion {
   /** The same with its figures as they are by now, such as the result of what would be closed. */
   textNow?(): string;
   kind: string;
+  /** What it would trade, by `aiTrades`. */
+  trades?: string;
   /** When it was asked, in epoch milliseconds. */
   at: number;
   /** When it lapses, in epoch milliseconds. */

@@ -1,5 +1,6 @@
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../../base/api.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { emit, listen } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
 import { isAtRest } from "../act/turns.ts";
@@ -24,7 +25,8 @@ export function escapeStops(): boolean {
 export async function stopByUser(): Promise<void> {
   const { on, who, by, session, label, accounts, mode } = stopAsSeen();
   if (!on || !by || mode !== "act") return;
-  emit("zuv:ai-stopped", session ?? by);
+  // Escape is heard here before it makes the user the window's actor.
+  asActor(undefined, () => emit("zuv:ai-stopped", session ?? by));
   const answer = await windowApi.tool("ui:stop", { who }).catch(failed);
   if (answer.ok) return;
   showStoppedResult(offerUndo({ by, session, label, accounts }), answer.error);

@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { isPermissionKind, type UiPermissionKind } from "../../../shared/settings.ts";
-import { readSettings, saveSettings } from "../../base/state/settings.ts";
+import { useApp } from "../../base/app-context.ts";
+import { readSettings, saveSettings, settings } from "../../base/state/settings.ts";
 import { typing } from "../../base/state/typing.ts";
 import { focusAlong, pathOf } from "../../base/widgets/focus.ts";
 import { isPress } from "../../base/widgets/keys.ts";
@@ -65,6 +66,18 @@ function useWayIn(answers: RefObject<HTMLElement | null>): void {
   }, [answers]);
 }
 
+/** Whoever forbids what an AI asks for, or pauses its orders, has answered: a yes would do nothing any more. */
+function useForbidden({ kind, trades }: GuideQuestion): void {
+  const isNever = settings.usePart((view) => isPermissionKind(kind) && view?.aiUiPermissions[kind] === "never");
+  const isPaused = useApp().status?.aiPause?.by === "user";
+  const isForbidden = isNever || (trades !== undefined && isPaused);
+  // What is forbidden isn't asked: the window has yet to hear that this is over.
+  const [wasForbidden] = useState(isForbidden);
+  useEffect(() => {
+    if (isForbidden && !wasForbidden) answerConsent(false);
+  }, [isForbidden, wasForbidden]);
+}
+
 /** The answers to an open question. A key or a click that was meant for something else answers nothing. */
 export function AiAskBar({ ask, isRead }: { ask: GuideQuestion; isRead: boolean }) {
   const answers = useRef<HTMLElement>(null);
@@ -74,6 +87,7 @@ export function AiAskBar({ ask, isRead }: { ask: GuideQuestion; isRead: boolean 
   const left = useSecondsLeft(ask.until);
   const { kind } = ask;
   useWayIn(answers);
+  useForbidden(ask);
   return (
     // It may come to light under the hand that has just closed a menu.
     <footer ref={answers} tabIndex={-1} {...SINGLE_PRESS}>

@@ -26,6 +26,9 @@ function touched(actor: Actor): void {
   touchedLast = actor;
 }
 
+/** Which AI it is, as "zuv:ai-stopped" names it. */
+export const aiOf = (actor: Actor): string | undefined => actor?.session ?? actor?.source;
+
 export const actorNow = (): Actor => (carried ? carried.actor : touchedLast);
 
 /** Runs `work` as that actor: its part before the first wait, and all that goes on from the calls that it makes. */

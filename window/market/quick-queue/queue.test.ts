@@ -14,13 +14,14 @@ afterEach(() => void vi.useRealTimers());
 
 function openQueue(rules: Partial<QueueRules> = {}) {
   const tool = heldCalls();
-  const onDone = vi.fn();
-  const queue = new BeastQueue({ call: tool.call, now: () => Date.now(), onDone });
+  const [onDone, declined] = [vi.fn(), vi.fn()];
+  const queue = new BeastQueue({ call: tool.call, now: () => Date.now(), onDone, declined });
   queue.rules = { limit: 500, ageSec: 120, ...rules };
   return {
     ...tool,
     queue,
     onDone,
+    declined,
     click(times = 1, fields: Partial<QuickClick> = {}) {
       for (let n = 0; n < times; n++) queue.push({ ...CLICK, ...fields });
     },
@@ -276,11 +277,13 @@ test("a click that needs a question first is its slip's; those behind it are can
   expect(onDone).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 1, reasons: [why] }));
 });
 
-test("an AI that is stopped sends none of its waiting clicks, and its user's go out", async () => {
-  const { click, answer, states, queue } = openQueue();
-  asActor({ source: "chat" }, () => click(3));
+test("an AI that is stopped sends none of its waiting clicks, which are declined to it, and its user's go out", async () => {
+  const { click, answer, states, queue, declined } = openQueue();
+  const ai = { source: "chat" } as const;
+  asActor(ai, () => click(3));
   click();
   queue.withdraw(({ source }) => source === "chat");
+  expect(declined.mock.calls).toEqual([2, 3].map((id) => [expect.objectContaining({ id, symbol: "XAUUSD" }), ai]));
   await answer(filled(2350.2));
   await answer(filled(2350.2));
   expect(states()).toEqual(["sent", "stop", "stop", "sent"]);

@@ -102,6 +102,8 @@ interface QueueOutside {
   now(): number;
   /** After each job that went to the tool, whatever came of it. */
   onDone(job: BeastJob): void;
+  /** The user has ended the wait of this AI's click. */
+  declined(job: BeastJob, ai: AiActor): void;
 }
 
 function trimmed({ jobs, earlier }: QueueState): Pick<QueueState, "jobs" | "earlier"> {
@@ -345,11 +347,13 @@ export class BeastQueue {
   /** Answers how many it has ended. */
   #endWaiting(st: "stop" | "cut" | "late", why?: string, behind?: number, isMeant = (_: BeastJob) => true): number {
     const { jobs } = this.#state.get();
-    const ended = new Set(jobs.filter((job) => job.st === "queue" && isMeant(job)));
-    if (ended.size > 0) {
-      this.#publish({ jobs: jobs.map((job) => (ended.has(job) ? { ...job, st, why, behind } : job)) });
+    const ending = new Set(jobs.filter((job) => job.st === "queue" && isMeant(job)));
+    if (ending.size === 0) return 0;
+    this.#publish({ jobs: jobs.map((job) => (ending.has(job) ? { ...job, st, why, behind } : job)) });
+    if (st === "stop" && !actorNow()) {
+      for (const job of ending) if (job.actor) this.#outside.declined(job, job.actor);
     }
-    return ended.size;
+    return ending.size;
   }
 
   #change(job: BeastJob, fields: Partial<BeastJob>): BeastJob {

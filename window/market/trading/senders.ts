@@ -6,7 +6,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import type { AiActor } from "../../../shared/ui-control.ts";
 import { windowApi } from "../../base/api.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
-import { type Actor, actorNow } from "../../base/data/actor.ts";
+import { type Actor, actorNow, aiOf } from "../../base/data/actor.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { routeFromHash } from "../../base/routes.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
@@ -122,7 +122,12 @@ const queues = new Map<string | undefined, BeastQueue>();
 function queueOf(account: string | undefined): BeastQueue {
   const known = queues.get(account);
   if (known) return known;
-  const queue = new BeastQueue({ call: callTool, now: Date.now, onDone: jobDone });
+  const queue = new BeastQueue({
+    call: callTool,
+    now: Date.now,
+    onDone: jobDone,
+    declined: ({ symbol }, ai) => windowApi.declinedToAi(ai, [symbol], true),
+  });
   queues.set(account, queue);
   if (account) tellWaiting(account, queue);
   return queue;
@@ -166,7 +171,7 @@ function tellWaiting(account: string, queue: BeastQueue): void {
 const withdraw = (isTheirs: (actor: AiActor) => boolean) => {
   for (const queue of queues.values()) queue.withdraw(isTheirs);
 };
-listen("zuv:ai-stopped", (ai) => withdraw(({ source, session }) => (session ?? source) === ai));
+listen("zuv:ai-stopped", (ai) => withdraw((actor) => aiOf(actor) === ai));
 listen("zuv:chat-stopped", () => withdraw(({ source }) => source === "chat"));
 
 /**

@@ -7,6 +7,7 @@ import { formatNumber, formatWithUnit, lotText } from "../../base/format.ts";
 import { Unsent } from "../../base/state/unsent.ts";
 import { typedLot } from "../../base/typed-lot.ts";
 import { unreadableFigure } from "../../base/typed-price.ts";
+import { aiTrades } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
@@ -210,7 +211,7 @@ export function SingleOrderForm(props: SingleOrderProps) {
         )}
       </div>
       <div className="order-submit">
-        <Button kind="main" type="submit" disabled={!connected}>
+        <Button kind="main" type="submit" disabled={!connected} {...aiTrades([order.symbol], true, true)}>
           {`Preview ${label} ${lotText(figures.lot)} ${order.symbol}`}
         </Button>
         <p className="field-note">

@@ -5,10 +5,12 @@ import { quoted } from "../../../shared/outside-ai.ts";
 import { aisText } from "../../../shared/refusals/permissions.ts";
 import { failed } from "../../../shared/result.ts";
 import type { AiPause } from "../../../shared/status.ts";
+import { isSkippedInPause } from "../../account/armed.ts";
 import { useApp } from "../../base/app-context.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import type { ToolAnswer } from "../../base/data/tools.ts";
 import { useTool } from "../../base/data/use-tool.ts";
+import { joined } from "../../base/joined.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { ErrorText } from "../../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -17,6 +19,8 @@ import { UnsavedHere } from "../unsaved-stop.tsx";
 import "./emergency-stop.css";
 
 const LOOK_MS = 5000;
+
+const ordersUsedUp = () => t("Order bersyarat yang terpicu selama jeda habis terpakai.");
 
 function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const names = aisText(ais, getLang());
@@ -32,7 +36,7 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const endsItself = t(
     "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.",
   );
-  return [`${who}${why}.`, held, ais?.length === 1 && endsItself].filter(Boolean).join(" ");
+  return joined(" ", `${who}${why}.`, held, ordersUsedUp(), ais?.length === 1 && endsItself);
 }
 
 const taskNames = (tasks: readonly { id: number; prompt: string }[]): string =>
@@ -41,12 +45,10 @@ const taskNames = (tasks: readonly { id: number; prompt: string }[]): string =>
 const skippedIn = (answer: ToolAnswer<"pause_trading" | "resume_trading">) =>
   "tasks_skipped" in answer ? answer.tasks_skipped?.tasks : undefined;
 
-/** What the pause does to scheduled tasks. Routines that ask no AI go on. */
+/** What the pause does to scheduled tasks. */
 function DueTasks() {
   const all = useTool("list_automations", { kind: "task" }, LOOK_MS).data?.scheduled_tasks ?? [];
-  const due = all
-    .filter(({ status, routine, asks_ai }) => status === "pending" && (routine === undefined || asks_ai))
-    .map(({ id, prompt, asks_ai = prompt }) => ({ id, prompt: asks_ai }));
+  const due = all.filter(isSkippedInPause).map(({ id, prompt, asks_ai = prompt }) => ({ id, prompt: asks_ai }));
   if (due.length === 0) return null;
   return (
     <p className="warn">
@@ -84,8 +86,13 @@ export function EmergencyStop() {
         <p className="settings-hint">
           {pause
             ? pausedText(pause)
-            : t(
-                "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.",
+            : joined(
+                " ",
+                t(
+                  "Menghentikan semua order baru dari AI (Terminal, Claude, AI Chat, Pantau, Tim) seketika, di semua akun. Posisi yang terbuka dan order yang sudah menunggu di broker tidak disentuh: AI juga tidak bisa menutup atau mengubahnya.",
+                ),
+                ordersUsedUp(),
+                t("Tugas AI yang waktunya tiba dilewati."),
               )}
         </p>
         {pause && <DueTasks />}
