@@ -4,6 +4,7 @@ import { toUser } from "../../shared/refusals/refusals.ts";
 import { isUnaccepted } from "../account/choice.ts";
 import { setOffUnsent } from "../base/data/set-off.ts";
 import { emit } from "../base/state/events.ts";
+import { executionMode } from "../base/state/execution-mode.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { hedgeReasons } from "../slip/hedge-reasons.ts";
@@ -199,6 +200,7 @@ export class CloseDesk {
     const { others } = closeOffer(ask, positions);
     const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
     const begun = this.#outside.now();
+    const mode = executionMode();
     const run: Run = { ask, isStopped: false };
     this.#present = run;
     this.#state.patch({ busy: true, closing: new Set(tickets) });
@@ -211,7 +213,7 @@ export class CloseDesk {
     };
     try {
       const outcome = await this.#close(run, asked, {
-        ...{ account, seen: asked, factsOf, onClosed },
+        ...{ account, mode, seen: asked, factsOf, onClosed },
         ofAll: endsAll(ask),
       });
       const hasClosed = outcome.rows.length > 0;

@@ -9,6 +9,7 @@ import { alertWith } from "../alerts/testing.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
+import { setExecutionMode } from "../base/state/execution-mode.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
 import { type CloseProgress, type CloseRun, closeManyTogether, closeOneByOne } from "./close-many.ts";
@@ -127,6 +128,7 @@ const run: CloseRun = {
 };
 
 beforeEach(() => {
+  setExecutionMode(undefined);
   for (const { id } of closeReceipts.get()) dismissCloseReceipt(id);
   // Whatever an earlier test has paused is over.
   time += 100_000;
@@ -499,9 +501,23 @@ test.each([
     onLook = () => {
       live = was === progress.length < 1;
     };
-    const outcome = await closeOneByOne([1, 2, 3], "all", run, outside);
+    const pressed = { ...run, mode: was ? "LIVE" : "DRY_RUN" } as const;
+    const outcome = await closeOneByOne([1, 2, 3], "all", pressed, outside);
     expect(closed).toEqual(gone);
-    expect(outcome).toMatchObject({ notes: ["2 dibatalkan, masih terbuka.", why], open: [2, 3] });
+    const notes = ["2 dibatalkan, masih terbuka.", `Posisi #2 gagal ditutup. ${why}`];
+    expect(outcome).toMatchObject({ notes, open: [2, 3] });
+    expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
+
+    // Nor does what MT5 was late to look at before the first close.
+    setExecutionMode(pressed.mode);
+    live = !was;
+    const { desk } = openDesk();
+    await desk.run({ kind: "close", tickets: [2, 3], locked: 0 });
+    await desk.run({ kind: "one", ticket: 2 });
+    expect(closeReceipts.get()).toMatchObject([
+      { rows: [], validated: 0, notes: ["Gagal: 2 posisi masih terbuka.", why], open: [2, 3] },
+      { rows: [], validated: 0, notes: [`Posisi #2 gagal ditutup. ${why}`], open: [2] },
+    ]);
     expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
   },
 );

@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import { closedBetween } from "../account/closed-profit.ts";
 import { lastClockOffset } from "../account/server-clock.ts";
 import { problemLine } from "../base/errors.ts";
@@ -47,6 +48,8 @@ export interface CloseRun {
   seen: readonly ListedPosition[];
   /** Named in every call: whichever account its user looks at meanwhile, a run goes on here until it is done. */
   account: string;
+  /** As its user pressed. */
+  mode?: ExecutionMode;
   factsOf: FactsOf;
   /** All that is open was to close: what is still being sent, or has opened since, isn't wanted either. */
   ofAll?: boolean;
@@ -202,7 +205,7 @@ async function sendTogether(
     ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown }>(
         preview.data,
         tickets,
-        run.account,
+        run,
         outside,
         (open) => void progress(open),
       )
@@ -343,7 +346,7 @@ async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun
   let done = 0;
   /** Those that have closed, or changed sides, since the list was shown. */
   let passed = 0;
-  const press = { onlyProfit: only === "win" };
+  const press = { onlyProfit: only === "win", mode: run.mode };
   for (const ticket of tickets) {
     if (run.stopped?.()) break;
     const open = await openPositions(run.account, outside);
