@@ -141,13 +141,11 @@ export class CloseDesk {
     const { closing } = this.#state.get();
     const open = ask.tickets.filter((ticket) => !closing.has(ticket));
     if (open.length === 0) return;
-    const notes = [
-      t("Gagal: {n} posisi masih terbuka.", { n: open.length }),
-      t("TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya."),
-    ];
+    const notes = [t("TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya.")];
     const { account } = this.#host();
     const begun = this.#outside.now();
-    pushCloseReceipt({ kind: "TUTUP SEMUA", account, begun, asked: open.length, rows: [], validated: 0, notes, open });
+    const left = { asked: open.length, rows: [], validated: 0, notes, open, refused: open };
+    pushCloseReceipt({ kind: "TUTUP SEMUA", account, begun, ...left });
   }
 
   /** Makes way for other closes. Another run may have begun since this one did. */

@@ -105,8 +105,6 @@ export async function closeManyTogether(
     return one ? { position, one } : [];
   });
   const notes = [
-    // A broker's reason alone, such as a closed market, reads as if all had closed.
-    ...countNote(refused.length, () => t("Gagal: {n} posisi masih terbuka.", { n: refused.length })),
     ...skippedNotes(skipped),
     ...new Set(answers.flatMap((answer) => answer.notes)),
     ...known.map(({ position, one: { ticket, filled_volume: lots, filled_again: volume = 0 } }) =>
@@ -125,7 +123,7 @@ export async function closeManyTogether(
       .map((position) => rowOf(position, { ticket: position.ticket }, run)),
     ...watched.rows,
   ];
-  return { rows, validated: sum(answers, ({ validated }) => validated), notes, open };
+  return { rows, validated: sum(answers, ({ validated }) => validated), notes, open, refused };
 }
 
 interface Together {
@@ -393,6 +391,7 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
     validated: (together?.validated ?? 0) + validated,
     notes: [...(together?.notes ?? []), ...notes],
     open: [...(together?.open ?? []), ...open],
+    refused: together?.refused,
   };
 }
 

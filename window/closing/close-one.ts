@@ -37,6 +37,8 @@ export interface CloseOutcome {
   notes: string[];
   /** Those that should have closed and haven't, as far as is known. */
   open: number[];
+  /** Those among them whose close was surely not sent. */
+  refused?: readonly number[];
 }
 
 export interface CloseOutside {
