@@ -134,8 +134,8 @@ function CloseReceipt({ record, old, closedSince, deals, today, offset }: CloseR
   const { accounts, active, currency: ownCurrency } = useApp();
   const { kind, asked, rows, validated, notes, open = [], refused = [] } = record;
   const stays = closedSince.length < open.length;
-  /** What it was about has closed in another way: why it hadn't is only history. */
-  const isOver = open.length > 0 && !stays;
+  /** Those have closed in another way by now: why they hadn't is only history. */
+  const isOver = refused.length > 0 && !stays;
   const failed = refused.filter((ticket) => !closedSince.includes(ticket)).length;
   const account = accounts.find(({ key }) => key === record.account);
   const other = record.account === active?.key ? undefined : account;
