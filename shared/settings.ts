@@ -112,9 +112,15 @@ export interface EditableSettings {
   team: TeamSettings;
 }
 
+/** What a press does without a question, as it was chosen on one account. */
+type QuickChoices = Pick<
+  EditableSettings,
+  "oneClick" | "quickBeast" | "beastSeen" | "instantClose" | "instantCloseAll" | "instantCloseEvery"
+>;
+
 export interface SettingsView extends EditableSettings {
   /** What was chosen on the other accounts. */
-  quickElsewhere: Record<string, Pick<EditableSettings, "oneClick" | "quickBeast" | "beastSeen">>;
+  quickElsewhere: Record<string, QuickChoices>;
   /** Who switched the notices last: "user" or an AI's source; empty for nobody yet. */
   notificationsBy: string;
   updateDefault: string;

@@ -130,6 +130,16 @@ test("who loosens a stop reads after the change, too, that an automatic rule mov
   expect(await moved(4097)).not.toHaveProperty("warning");
 });
 
+test("no close of its user's waits until the broker has validated it", async () => {
+  const terminal = await start();
+  const { ticket } = terminal.open({ ...buy, side: "BUY", own: true });
+  const previews = [
+    core.call("preview_close_position", { ticket }),
+    core.call("preview_close_positions", { tickets: [ticket], of_all: true }),
+  ];
+  expect(await Promise.all(previews)).toMatchObject([{ broker_check: "skipped" }, { broker_check: "skipped" }]);
+});
+
 test("the events tell which positions were closed from here, whoever had opened them", async () => {
   const terminal = await start();
   const [ours, theirs, copied] = [true, true, false].map((own) => terminal.open({ ...buy, side: "BUY", own }).ticket);

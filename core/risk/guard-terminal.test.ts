@@ -490,7 +490,7 @@ test("a grid is placed, found again and closed as one", async () => {
     { grid_id: preview.grid_id, filled: 1, waiting: 3, basket_profit: 1000 },
   ]);
   const [ticket] = terminal.account.positions.keys();
-  const stays = { why: [{ code: "grid_target_stays", facts: { target: 1000 } }] };
+  const stays = { why: [{ code: "grid_target_stays", facts: { target: 1000, currency: "USD" } }] };
   expect(await guard.previewGridAction(preview.grid_id, "modify", undefined, 8000)).toMatchObject(stays);
   expect(await guard.previewModify(ticket, undefined, 8000)).toMatchObject(stays);
   await guard.confirm((await guard.previewGridAction(preview.grid_id, "close_all")).confirm_token);

@@ -630,10 +630,12 @@ export const ORDER_REASONS = {
     id: "MT5 sedang tidak terhubung ke server broker. Ini baru bisa berhasil setelah MT5 terhubung lagi.",
     en: "MT5 is not connected to the broker's server right now. This can only go through once MT5 is connected again.",
   }),
-  grid_target_stays: wording<{ target: number }>({
-    ai: "the total profit target of this grid ({target}, in the account's currency) stays, whatever the take profit is: the EA closes the whole grid once it is reached. Only closing the grid ends it",
-    id: "Target total grid ini ({target}) tetap berlaku: EA menutup seluruh grid begitu target itu tercapai, walau TP ini belum kena.",
-    en: "This grid's total target ({target}) stays: the EA closes the whole grid once that is reached, even if this TP is not hit yet.",
+  grid_target_stays: wording<{ target: number; currency: string }>({
+    ai: "the total profit target of this grid ({target} {currency}) stays, whatever the take profit is: the EA closes the whole grid once it is reached. Only closing the grid ends it",
+    id: ({ target, currency }) =>
+      `Target total grid ini (${money(target)} ${currency}) tetap berlaku: EA menutup seluruh grid begitu target itu tercapai, walau TP ini belum kena.`,
+    en: ({ target, currency }) =>
+      `This grid's total target (${money(target)} ${currency}) stays: the EA closes the whole grid once that is reached, even if this TP is not hit yet.`,
   }),
   ends_team_case: wording({
     ai: "the AI team looks after this. Once it is changed, the team stops looking after every order and position of that case; a break-even or trailing stop of its plan still applies. Tell the user",

@@ -6,6 +6,7 @@ import { followChoice } from "../account/choice.ts";
 import { setKnownAccounts, useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
+import { setExecutionMode } from "../base/state/execution-mode.ts";
 
 /** Ages differ in every push, and nothing shows them: without them a push that tells nothing new redraws nothing. */
 const withoutAges = (status: AppStatus): AppStatus => ({
@@ -33,6 +34,7 @@ export function useStatus(): AppStatus | undefined {
     const take = (next: AppStatus) => {
       // First of all, so that an answer for the account before is dropped from this moment on.
       setCurrentAccountKey(next.activeAccount ?? undefined);
+      setExecutionMode(next.mode);
       followChoice(next);
       setKnownAccounts(next.accounts);
       setStatus((before) => replaceEqualDeep(before, withoutAges(next)));

@@ -4,6 +4,7 @@ import { toUser } from "../../shared/refusals/refusals.ts";
 import { isUnaccepted } from "../account/choice.ts";
 import { setOffUnsent } from "../base/data/set-off.ts";
 import { emit } from "../base/state/events.ts";
+import { executionMode } from "../base/state/execution-mode.ts";
 import { isPressHeld } from "../base/state/held-presses.ts";
 import { type Readable, store } from "../base/state/store.ts";
 import { hedgeReasons } from "../slip/hedge-reasons.ts";
@@ -140,13 +141,11 @@ export class CloseDesk {
     const { closing } = this.#state.get();
     const open = ask.tickets.filter((ticket) => !closing.has(ticket));
     if (open.length === 0) return;
-    const notes = [
-      t("Gagal: {n} posisi masih terbuka.", { n: open.length }),
-      t("TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya."),
-    ];
+    const notes = [t("TAKE CUANS masih berjalan saat TUTUP SEMUA ditekan. Tekan sekali lagi untuk menutup sisanya.")];
     const { account } = this.#host();
     const begun = this.#outside.now();
-    pushCloseReceipt({ kind: "TUTUP SEMUA", account, begun, asked: open.length, rows: [], validated: 0, notes, open });
+    const left = { asked: open.length, rows: [], validated: 0, notes, open, refused: open };
+    pushCloseReceipt({ kind: "TUTUP SEMUA", account, begun, ...left });
   }
 
   /** Makes way for other closes. Another run may have begun since this one did. */
@@ -199,6 +198,7 @@ export class CloseDesk {
     const { others } = closeOffer(ask, positions);
     const kind = ask.kind === "all" ? "TAKE CUANS" : "TUTUP SEMUA";
     const begun = this.#outside.now();
+    const mode = executionMode();
     const run: Run = { ask, isStopped: false };
     this.#present = run;
     this.#state.patch({ busy: true, closing: new Set(tickets) });
@@ -211,7 +211,7 @@ export class CloseDesk {
     };
     try {
       const outcome = await this.#close(run, asked, {
-        ...{ account, seen: asked, factsOf, onClosed },
+        ...{ account, mode, seen: asked, factsOf, onClosed },
         ofAll: endsAll(ask),
       });
       const hasClosed = outcome.rows.length > 0;

@@ -9,6 +9,7 @@ import { alertWith } from "../alerts/testing.ts";
 import { typedCalls } from "../base/data/tools.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { listen } from "../base/state/events.ts";
+import { setExecutionMode } from "../base/state/execution-mode.ts";
 import type { CloseAsk } from "./close-ask.ts";
 import { CloseDesk } from "./close-desk.ts";
 import { type CloseProgress, type CloseRun, closeManyTogether, closeOneByOne } from "./close-many.ts";
@@ -127,6 +128,7 @@ const run: CloseRun = {
 };
 
 beforeEach(() => {
+  setExecutionMode(undefined);
   for (const { id } of closeReceipts.get()) dismissCloseReceipt(id);
   // Whatever an earlier test has paused is over.
   time += 100_000;
@@ -258,8 +260,9 @@ test("what was turned round since it was seen stays open and keeps no other open
       { ticket: 2, volume: 0.5 },
       { ticket: 3, volume: 0.1 },
     ],
-    notes: ["Gagal: 1 posisi masih terbuka.", turned],
+    notes: [turned],
     open: [1],
+    refused: [1],
   });
 });
 
@@ -413,6 +416,7 @@ test("in simulation nothing is waited for", async () => {
     validated: 5,
     notes: [],
     open: [],
+    refused: [],
   });
   expect(time).toBe(started);
 });
@@ -457,13 +461,13 @@ test("of closes whose answer was lost, those that their stops have closed count 
 });
 
 test.each([
-  ["refused", "confirm_trade", because("account_read_only"), ["Gagal: 2 posisi masih terbuka.", expect.any(String)], 2],
-  ["unsure", "confirm_trade", LOST, [expect.stringContaining("MUNGKIN")], 2],
-  ["over", "preview_close_positions", because("positions_gone"), [expect.any(String)], 0],
-])("closes together that are %s say whether anything is still open", async (_, tool, why, notes, left) => {
+  ["refused", "confirm_trade", because("account_read_only"), expect.any(String), [1, 2], [1, 2]],
+  ["unsure", "confirm_trade", LOST, expect.stringContaining("MUNGKIN"), [1, 2], []],
+  ["over", "preview_close_positions", because("positions_gone"), expect.any(String), [], []],
+])("closes together that are %s say whether anything is still open", async (_, tool, why, note, open, refused) => {
   refuse = { [tool]: why };
   const outcome = await closeManyTogether([position(1), position(2)], false, run, outside);
-  expect(outcome).toMatchObject({ rows: [], notes, open: [1, 2].slice(0, left) });
+  expect(outcome).toMatchObject({ rows: [], notes: [note], open, refused });
 });
 
 test("one account's old expert lets the positions of the next account still close together", async () => {
@@ -499,9 +503,23 @@ test.each([
     onLook = () => {
       live = was === progress.length < 1;
     };
-    const outcome = await closeOneByOne([1, 2, 3], "all", run, outside);
+    const pressed = { ...run, mode: was ? "LIVE" : "DRY_RUN" } as const;
+    const outcome = await closeOneByOne([1, 2, 3], "all", pressed, outside);
     expect(closed).toEqual(gone);
-    expect(outcome).toMatchObject({ notes: ["2 dibatalkan, masih terbuka.", why], open: [2, 3] });
+    const notes = ["2 dibatalkan, masih terbuka.", `Posisi #2 gagal ditutup. ${why}`];
+    expect(outcome).toMatchObject({ notes, open: [2, 3] });
+    expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
+
+    // Nor does what MT5 was late to look at before the first close.
+    setExecutionMode(pressed.mode);
+    live = !was;
+    const { desk } = openDesk();
+    await desk.run({ kind: "close", tickets: [2, 3], locked: 0 });
+    await desk.run({ kind: "one", ticket: 2 });
+    expect(closeReceipts.get()).toMatchObject([
+      { rows: [], validated: 0, notes: [why], open: [2, 3], refused: [2, 3] },
+      { rows: [], validated: 0, notes: [`Posisi #2 gagal ditutup. ${why}`], open: [2] },
+    ]);
     expect(asked.filter(([tool]) => tool === "confirm_trade")).toHaveLength(1);
   },
 );

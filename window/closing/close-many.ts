@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { IpcResult } from "../../shared/result.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import { closedBetween } from "../account/closed-profit.ts";
 import { lastClockOffset } from "../account/server-clock.ts";
 import { problemLine } from "../base/errors.ts";
@@ -47,6 +48,8 @@ export interface CloseRun {
   seen: readonly ListedPosition[];
   /** Named in every call: whichever account its user looks at meanwhile, a run goes on here until it is done. */
   account: string;
+  /** As its user pressed. */
+  mode?: ExecutionMode;
   factsOf: FactsOf;
   /** All that is open was to close: what is still being sent, or has opened since, isn't wanted either. */
   ofAll?: boolean;
@@ -102,8 +105,6 @@ export async function closeManyTogether(
     return one ? { position, one } : [];
   });
   const notes = [
-    // A broker's reason alone, such as a closed market, reads as if all had closed.
-    ...countNote(refused.length, () => t("Gagal: {n} posisi masih terbuka.", { n: refused.length })),
     ...skippedNotes(skipped),
     ...new Set(answers.flatMap((answer) => answer.notes)),
     ...known.map(({ position, one: { ticket, filled_volume: lots, filled_again: volume = 0 } }) =>
@@ -122,7 +123,7 @@ export async function closeManyTogether(
       .map((position) => rowOf(position, { ticket: position.ticket }, run)),
     ...watched.rows,
   ];
-  return { rows, validated: sum(answers, ({ validated }) => validated), notes, open };
+  return { rows, validated: sum(answers, ({ validated }) => validated), notes, open, refused };
 }
 
 interface Together {
@@ -202,7 +203,7 @@ async function sendTogether(
     ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown }>(
         preview.data,
         tickets,
-        run.account,
+        run,
         outside,
         (open) => void progress(open),
       )
@@ -343,7 +344,7 @@ async function closeInTurn(tickets: readonly number[], only: Only, run: CloseRun
   let done = 0;
   /** Those that have closed, or changed sides, since the list was shown. */
   let passed = 0;
-  const press = { onlyProfit: only === "win" };
+  const press = { onlyProfit: only === "win", mode: run.mode };
   for (const ticket of tickets) {
     if (run.stopped?.()) break;
     const open = await openPositions(run.account, outside);
@@ -390,6 +391,7 @@ export async function closeProfitable(positions: readonly ListedPosition[], run:
     validated: (together?.validated ?? 0) + validated,
     notes: [...(together?.notes ?? []), ...notes],
     open: [...(together?.open ?? []), ...open],
+    refused: together?.refused,
   };
 }
 

@@ -1,7 +1,7 @@
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
-import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
+import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
@@ -10,6 +10,7 @@ import { callTool } from "../base/data/call-tool.ts";
 import type { CallTool } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { lotText } from "../base/format.ts";
+import { executionMode } from "../base/state/execution-mode.ts";
 import { store } from "../base/state/store.ts";
 import { closedPosition, turnedRound } from "../slip/preview.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
@@ -36,6 +37,8 @@ export interface CloseOutcome {
   notes: string[];
   /** Those that should have closed and haven't, as far as is known. */
   open: number[];
+  /** Those among them whose close was surely not sent. */
+  refused?: readonly number[];
 }
 
 export interface CloseOutside {
@@ -110,16 +113,19 @@ export async function openPositions(account: string, outside: CloseOutside) {
     : undefined;
 }
 
-/** Sends a close. When the broker's answer is late or lost, it is enough that none of the positions is open. */
+/**
+ * Sends a close. When the broker's answer is late or lost, it is enough that none of the positions is open. `mode`: as its user
+ * pressed.
+ */
 export async function confirmOrGone<Reply extends object>(
   preview: TradePreview,
   tickets: readonly number[],
-  account: string,
+  { account, mode }: { account: string; mode?: ExecutionMode },
   outside: CloseOutside,
   onLook?: (open: ReadonlyMap<number, ListedPosition>) => void,
 ) {
   let end = Number.POSITIVE_INFINITY;
-  const answered = confirm<Partial<Reply>>(outside, preview).then((answer) => {
+  const answered = confirm<Partial<Reply>>(outside, preview, mode).then((answer) => {
     end = !answer.ok && answer.unsure ? outside.now() + LOST_MS : Number.NEGATIVE_INFINITY;
     return answer;
   });
@@ -203,10 +209,13 @@ function untaken(ticket: number, reason: string) {
   return { ok: false, text: why } as const;
 }
 
+/** The mode isn't that of the press any more. */
+const OTHER_MODE = ["mode_changed", "simulation_ended", "simulation_began"] as const;
+
 /** What its user has pressed, for each of the positions that it closes. */
 interface ClosePress {
   onlyProfit?: boolean;
-  /** That of the first preview: what was begun in one mode never goes on in the other. */
+  /** As they pressed: what was begun in one mode never goes on in the other. */
   mode?: ExecutionMode;
 }
 
@@ -223,7 +232,7 @@ export async function closePositionNow(
   press: ClosePress = {},
 ): Promise<Closed | { ok: false; text: string; gone?: true; otherMode?: boolean; mayReopen?: readonly string[] }> {
   const { ticket } = seen;
-  const { onlyProfit = false } = press;
+  const { onlyProfit = false, mode } = press;
   noteOwnClose(ticket);
   const preview =
     (onlyProfit && (await previewTake(seen, account, outside))) ||
@@ -232,16 +241,11 @@ export async function closePositionNow(
   if (!preview.ok && isFor(preview.why, "positions_without_profit")) return profitless(ticket);
   if (!preview.ok) return { ok: false, text: `${t("Posisi #{ticket} tidak ditutup.", { ticket })} ${preview.reason}` };
   const { data } = preview;
-  press.mode ??= data.mode;
-  if (data.mode !== press.mode) {
-    const why = because(data.mode === "LIVE" ? "simulation_ended" : "simulation_began");
-    return { ok: false, text: toUser(why), otherMode: true };
-  }
   const held = "held" in data ? data.held[0] : closedPosition(data);
   const turned = held && turnedRound(ticket, seen.type, held.side);
   if (turned) return { ok: false, text: toUser(turned) };
   if (onlyProfit && data.estimated_result <= 0) return profitless(ticket);
-  const answer = await confirmOrGone<Reply>(data, [ticket], account, outside);
+  const answer = await confirmOrGone<Reply>(data, [ticket], { account, mode }, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
   if (!answer.ok && isFor(answer.why, "positions_without_profit")) return profitless(ticket);
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, press);
@@ -260,7 +264,7 @@ export async function closePositionNow(
   }
   if (!answer.ok) {
     const text = `${t("Posisi #{ticket} gagal ditutup.", { ticket })} ${answer.reason}`;
-    return { ok: false, text, otherMode: isFor(answer.why, "mode_changed") };
+    return { ok: false, text, otherMode: isFor(answer.why, ...OTHER_MODE) };
   }
   const { executed, result, audit_error: unwritten } = answer.data;
   const what = executed
@@ -359,13 +363,14 @@ export async function closeWithReceipt(
   if (closingNow.get().has(key)) return false;
   closingNow.update((keys) => new Set(keys).add(key));
   const begun = outside.now();
+  const press = { onlyProfit, mode: executionMode() };
   const isThrough = noteCloses(account, [position.ticket], outside);
   try {
     const {
       closed,
       mayReopen = [],
       ...outcome
-    } = await closeOneForReceipt(position, factsOf, account, outside, position, { onlyProfit });
+    } = await closeOneForReceipt(position, factsOf, account, outside, position, press);
     const onceClosed = async () => [...mayReopen, ...(await stillWaitingOn(position, account, outside))];
     if (closed) outcome.notes.push(...(await onceClosed()));
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome, onceClosed });

@@ -132,8 +132,11 @@ interface CloseReceiptProps {
 
 function CloseReceipt({ record, old, closedSince, deals, today, offset }: CloseReceiptProps) {
   const { accounts, active, currency: ownCurrency } = useApp();
-  const { kind, asked, rows, validated, notes, open = [] } = record;
+  const { kind, asked, rows, validated, notes, open = [], refused = [] } = record;
   const stays = closedSince.length < open.length;
+  /** Those have closed in another way by now: why they hadn't is only history. */
+  const isOver = refused.length > 0 && !stays;
+  const failed = refused.filter((ticket) => !closedSince.includes(ticket)).length;
   const account = accounts.find(({ key }) => key === record.account);
   const other = record.account === active?.key ? undefined : account;
   const inView = useKeyInView();
@@ -185,14 +188,16 @@ function CloseReceipt({ record, old, closedSince, deals, today, offset }: CloseR
       )}
       {notes.length > 0 && (
         <div className="close-receipt-notes">
-          {notes.map((note) => (
-            <p key={note} className="loss copyable">
-              {note}
-            </p>
-          ))}
+          {/* A broker's reason alone, such as a closed market, reads as if all had closed. */}
+          {failed > 0 && <p className="loss copyable">{t("Gagal: {n} posisi masih terbuka.", { n: failed })}</p>}
           {closedSince.length > 0 && (
             <p>{t("Sekarang sudah tertutup: {tickets}.", { tickets: firstOf(closedSince) })}</p>
           )}
+          {notes.map((note) => (
+            <p key={note} className={isOver ? "muted copyable" : "loss copyable"}>
+              {note}
+            </p>
+          ))}
         </div>
       )}
       {figures.settled && today !== undefined && (

@@ -41,6 +41,8 @@ export interface CloseReport {
   notes: string[];
   /** Those that should have closed and haven't: the receipt stays for as long as one of them is open. */
   open?: readonly number[];
+  /** Those among them whose close was surely not sent: the card counts those that are open still. */
+  refused?: readonly number[];
   /** Where nobody knows yet whether anything has closed: what else its reader must know once it has. */
   onceClosed?: () => Promise<readonly string[]>;
 }

@@ -89,9 +89,10 @@ test("what a new grid suggests keeps the broker's minimum distance", () => {
 
 test("a figure that can't be read holds the grid back, where its mode is on", () => {
   const problems = [{ volume: Number.NaN }, { expiry: Number.NaN }, { lotAdd: Number.NaN }].map(
-    (fields) => viewOf(fields).problems.length,
+    (fields) => viewOf(fields).problems,
   );
-  expect(problems).toEqual([1, 1, 0]);
+  const [figure, minutes] = [expect.stringContaining("4823,15"), expect.stringContaining("harus bilangan bulat")];
+  expect(problems).toEqual([[figure], [minutes], []]);
 });
 
 test("the request holds only what its modes use", () => {

@@ -11,6 +11,7 @@ import {
   gridTotals,
 } from "../../core/risk/bundles/grid-legs.ts";
 import { fixed } from "../../core/risk/volume.ts";
+import { t } from "../../shared/i18n/t.ts";
 import { onTick } from "../../shared/on-tick.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import type { GridFormState } from "../base/order-draft.ts";
@@ -205,6 +206,20 @@ export interface GridPlanView {
   input: GridRequest;
 }
 
+/** What to say of what can't be read in the form; nothing where all of it can. */
+function unreadable(input: GridRequest): string[] {
+  const wholeOnes = [
+    [input.orders, t("Jumlah order")],
+    [input.expires_in_minutes, t("Hapus order yang belum terisi setelah")],
+  ] as const;
+  const notWhole = wholeOnes.filter(([value]) => Number.isNaN(value));
+  const all = Object.values(input).filter(Number.isNaN);
+  return [
+    ...notWhole.map(([, field]) => t("{field}: harus bilangan bulat.", { field })),
+    ...(all.length > notWhole.length ? [unreadableFigure()] : []),
+  ];
+}
+
 export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuote, currency: string): GridPlanView {
   const input = gridRequest(plan, symbol, quote);
   const { legs, problems } = gridLegs(input, quote);
@@ -212,6 +227,6 @@ export function gridPlanView(plan: GridFormState, symbol: string, quote: GridQuo
   const { volume, average, loss_if_all_sl, profit_if_all_tp } = gridTotals(legs, plan.side, perLot, quote);
   const valued = moneyPerPrice(quote) > 0 && legs.length > 0;
   const [loss, profit] = valued ? [loss_if_all_sl, profit_if_all_tp] : [null, null];
-  const isRead = !Object.values(input).some(Number.isNaN);
-  return { legs, problems: isRead ? problems.map(toUser) : [unreadableFigure()], volume, average, loss, profit, input };
+  const unread = unreadable(input);
+  return { legs, problems: unread.length > 0 ? unread : problems.map(toUser), volume, average, loss, profit, input };
 }

@@ -9,7 +9,7 @@ import { useToolForAll } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { noteNewlyLive, QUICK_MODES, sendsAtOnce } from "../slip/quick-settings.ts";
+import { closesAtOnce, noteNewlyLive, QUICK_MODES, sendsAtOnce } from "../slip/quick-settings.ts";
 import { GoesOnInMt5, HeldBySimulation, SET_UP_MS, WithoutStop } from "./back-to-simulation.tsx";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
 import { UnreachedOrders, useArmed } from "./unreached-orders.tsx";
@@ -29,9 +29,12 @@ function SetUp() {
     const what = armedText({ ...own, team_cases: 0 }, alertsForTeam(key));
     const quick = view && sendsAtOnce(view, key);
     const mode = QUICK_MODES.find(({ id }) => id === quick)?.name();
+    const closes = view && closesAtOnce(view, key).join(", ");
     return [
       mode &&
         t("Di akun {label}, satu klik Sell atau Buy langsung mengirim order tanpa slip ({mode}).", { label, mode }),
+      closes &&
+        t("Di akun {label}, satu klik langsung menutup posisi, tanpa popup ({buttons}).", { label, buttons: closes }),
       what && t("Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.", { label, what }),
       own?.live_cases &&
         t(

@@ -5,7 +5,13 @@ import { windowApi } from "../base/api.ts";
 import { setCurrentAccountKey } from "../base/state/account-key.ts";
 import { holdPresses } from "../base/state/held-presses.ts";
 import { setPinAsker } from "../pin/state.ts";
-import { quickOrderPatch, saveQuickChoice, saveQuickOrderSettings, sendsAtOnce } from "./quick-settings.ts";
+import {
+  closesAtOnce,
+  quickOrderPatch,
+  saveQuickChoice,
+  saveQuickOrderSettings,
+  sendsAtOnce,
+} from "./quick-settings.ts";
 
 const pin = { set: true, locked: false, granted: false, cfg: { ask: { risk: true } } };
 vi.mock("../base/api.ts", () => ({
@@ -24,11 +30,14 @@ test("choosing a quick mode settles both settings behind it, and that it was cho
 });
 
 test("a click sends at once where that was chosen, on whichever account", () => {
-  const beast = { quickBeast: true, oneClick: false, beastSeen: true };
-  const quickElsewhere = { one: { ...beast, quickBeast: false, oneClick: true }, asks: { ...beast, beastSeen: false } };
+  const asked = { instantClose: false, instantCloseAll: false, instantCloseEvery: false };
+  const beast = { quickBeast: true, oneClick: false, beastSeen: true, ...asked };
+  const one = { ...beast, quickBeast: false, oneClick: true, instantCloseEvery: true };
+  const quickElsewhere = { one, asks: { ...beast, beastSeen: false } };
   const view = { ...beast, quickAccount: "active", quickElsewhere } as Partial<SettingsView> as SettingsView;
-  const modes = ["active", "one", "asks", "new"].map((account) => sendsAtOnce(view, account));
-  expect(modes).toEqual(["beast", "one", undefined, undefined]);
+  const accounts = ["active", "one", "asks", "new"];
+  expect(accounts.map((account) => sendsAtOnce(view, account))).toEqual(["beast", "one", undefined, undefined]);
+  expect(accounts.map((account) => closesAtOnce(view, account))).toEqual([[], ["TUTUP SEMUA"], [], []]);
 });
 
 test("where the PIN guards the limits, a press that asks less is chosen with it, for the account it was chosen on", async () => {

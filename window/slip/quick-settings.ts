@@ -33,9 +33,12 @@ export const QUICK_MODES = [
 export const quickModeOf = ({ quickBeast, oneClick }: Pick<EditableSettings, "quickBeast" | "oneClick">): QuickMode =>
   quickBeast ? "beast" : oneClick ? "one" : "slip";
 
+const chosenOn = (view: SettingsView, account: string) =>
+  account === view.quickAccount ? view : view.quickElsewhere[account];
+
 /** What sends without a slip on this account; none where the first click still asks. */
 export function sendsAtOnce(view: SettingsView, account: string): QuickMode | undefined {
-  const chosen = account === view.quickAccount ? view : view.quickElsewhere[account];
+  const chosen = chosenOn(view, account);
   const mode = chosen && quickModeOf(chosen);
   return mode === "one" || (mode === "beast" && chosen?.beastSeen) ? mode : undefined;
 }
@@ -130,6 +133,10 @@ export const INSTANT_CLOSE_FLAGS = [
     classes: { box: "instant-every-box", confirm: "instant-every-yes", on: "instant-every-on" },
   },
 ] as const satisfies readonly { flag: InstantFlag; name(): string; about: Phrase; warning?: Phrase; classes: object }[];
+
+/** The buttons that close without a question on this account, by their names. */
+export const closesAtOnce = (view: SettingsView, account: string): string[] =>
+  INSTANT_CLOSE_FLAGS.filter(({ flag }) => chosenOn(view, account)?.[flag]).map(({ name }) => name());
 
 export type InstantFlag = "instantClose" | "instantCloseAll" | "instantCloseEvery";
 

@@ -1,6 +1,8 @@
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
+import { refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type OrderFacts, type Problem, problemOf } from "../../shared/result.ts";
+import type { ExecutionMode } from "../../shared/status.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
 import { failureText } from "./failure.ts";
@@ -50,12 +52,19 @@ export async function send<T>(sent: Promise<Answered<T> | ToolFailure>, live: bo
   }
 }
 
-/** Sends what was previewed; after `leaves_by`, nothing that opens. */
+/**
+ * Sends what was previewed; after `leaves_by`, nothing that opens. `pressed`: the mode as its user pressed. The terminal may have
+ * taken long over the preview, and what was asked for in one mode never goes on in the other.
+ */
 export async function confirm<Reply>(
   { call }: { call: CallTool },
   { confirm_token, mode }: TradePreview,
+  pressed: ExecutionMode | undefined,
   leaves_by?: number,
 ): Promise<Answered<ConfirmResult<Reply>> | Failed> {
+  if (pressed && mode !== pressed) {
+    return failed(problemOf(refuse(mode === "LIVE" ? "simulation_ended" : "simulation_began")));
+  }
   const answer = await send(call("confirm_trade", { confirm_token, leaves_by }), mode === "LIVE");
   return answer.ok ? { ok: true, data: answer.data as ConfirmResult<Reply> } : answer;
 }

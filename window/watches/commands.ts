@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { asksForAccount } from "../account/choice.ts";
 import type { CallTool } from "../base/data/tools.ts";
+import { executionMode } from "../base/state/execution-mode.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { store } from "../base/state/store.ts";
 import type { SlipRequest } from "../slip/open-slip.ts";
@@ -68,8 +69,9 @@ export function boardCommands({ account, call, api, openSlip, mayTrade, refresh 
     !watch?.enabled || watch.config.entry === "ask" || mayTrade();
 
   async function cancelOrder(ticket: number): Promise<Done> {
+    const pressed = executionMode();
     const preview = await ask(call("preview_cancel_order", { account, ticket }));
-    const answer = preview.ok ? await confirm({ call }, preview.data) : preview;
+    const answer = preview.ok ? await confirm({ call }, preview.data, pressed) : preview;
     if (!answer.ok) return { ok: false, error: answer.reason };
     const what = answer.data.executed
       ? "Order {ticket} dibatalkan."

@@ -124,7 +124,8 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   warnings.unshift(...(await brokerAwayWarnings(guard)), ...(leaves ? [leaves] : []));
   warnings.push(...movedByRules(previews), ...usersLevelsMoved(previews));
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
-    warnings.push(because("grid_target_stays", { target: grid.basket_profit }));
+    const { currency } = await guard.broker.getAccount();
+    warnings.push(because("grid_target_stays", { target: grid.basket_profit, currency }));
   }
   if (coming.length > 0) warnings.push(because("grid_still_coming", { orders: coming.length }));
   if (action === "close" && (grid.waiting > 0 || grid.coming)) {

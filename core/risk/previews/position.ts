@@ -247,7 +247,7 @@ export async function prepareModify(
   const goesBack = back && because("auto_stop_moves_back", { to: fixed(back.to, info.digits) });
   if (goesBack) warnings.push(goesBack);
   else if (rule && sl && canMoveStop(rule, { ...position, sl })) warnings.push(because("auto_stop_moves_on"));
-  if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position)));
+  if (tp !== undefined && !ofGrid && !rules) warnings.push(...(await targetWarnings(guard, position, currency)));
   const figures = {
     order: `MODIFY ${type} ${volume} ${symbol} (ticket ${ticket})`,
     opened_at: position.price_open,
@@ -263,11 +263,11 @@ export async function prepareModify(
   return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl), goesBack };
 }
 
-async function targetWarnings({ broker }: TradeGuard, { comment }: Position): Promise<Reason[]> {
+async function targetWarnings({ broker }: TradeGuard, { comment }: Position, currency: string): Promise<Reason[]> {
   const grid = gridIdOf(comment);
   if (grid === undefined || !broker.basketSupported()) return [];
   const baskets = await broker.listBaskets().catch(() => []);
-  return baskets.flatMap(({ id, target }) => (id === grid ? [because("grid_target_stays", { target })] : []));
+  return baskets.flatMap(({ id, target }) => (id === grid ? [because("grid_target_stays", { target, currency })] : []));
 }
 
 /** `ruled`: the rule that the position had when its caller decided on this one, where that was before now. */

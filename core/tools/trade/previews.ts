@@ -91,7 +91,7 @@ export const previewTools = [
       of_all: ofAll,
     },
     async run({ tickets, only_profit, of_all }, rt) {
-      const preview = await rt.account().guard.previewCloseMany(tickets, only_profit, false, of_all);
+      const preview = await rt.account().guard.previewCloseMany(tickets, only_profit, undefined, of_all);
       const still_waiting = preview.of_all && (await stillWaiting(rt));
       return { ...preview, ...(still_waiting && { still_waiting }) };
     },

@@ -517,6 +517,8 @@ export const screensFrame = {
     "MT5 of account {account} can't be reached. {n} conditional order{+s} there can't be sent until that MT5 is connected again.",
   "Di akun {label}, satu klik Sell atau Buy langsung mengirim order tanpa slip ({mode}).":
     "On account {label}, one click on Sell or Buy sends an order at once, without a slip ({mode}).",
+  "Di akun {label}, satu klik langsung menutup posisi, tanpa popup ({buttons}).":
+    "On account {label}, one click closes positions at once, without a question ({buttons}).",
   "Yang sudah disetel di akun {label} ikut bisa mengirim order sungguhan: {what}.":
     "What is already set up on account {label} can send real orders too: {what}.",
   "Di akun {label} Tim melanjutkan peluang yang dimulai di LIVE ({cases}): ordernya bisa terkirim, dan posisi yang dijaganya bisa langsung ditutup.":

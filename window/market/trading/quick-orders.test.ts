@@ -8,6 +8,7 @@ import type { IpcResult } from "../../../shared/result.ts";
 import { noteVisit } from "../../account/choice.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { setCurrentAccountKey } from "../../base/state/account-key.ts";
+import { setExecutionMode } from "../../base/state/execution-mode.ts";
 import { holdPresses, holdUntilHere } from "../../base/state/held-presses.ts";
 import { fakeStorage } from "../../base/state/testing.ts";
 import { whyNotTaken } from "../../base/state/untaken-presses.ts";
@@ -249,6 +250,18 @@ test("an order that is still being checked doesn't leave any more once all is be
   press();
   await answer(previewed());
   expect(calls).toHaveLength(3);
+});
+
+test("one click in simulation sends nothing, though LIVE was switched on before MT5 had checked it", async () => {
+  setExecutionMode("DRY_RUN");
+  const { press, answer, say, calls } = openButtons();
+  press();
+  setExecutionMode("LIVE");
+  await answer(previewed());
+  expect(calls.map(([tool]) => tool)).toEqual(["preview_order"]);
+  const why = "Mode simulasi dimatikan setelah ini diminta.";
+  expect(say.mock.calls.map(([, text]) => text)).toEqual([`Buy XAUUSD 0,10 lot gagal dikirim. ${why}`]);
+  setExecutionMode(undefined);
 });
 
 const GONE = "Buy XAUUSD 0,10 lot terkirim, order #7.";

@@ -7,6 +7,7 @@ import { actorNow } from "../../base/data/actor.ts";
 import type { CallTool } from "../../base/data/tools.ts";
 import { problemLine } from "../../base/errors.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
+import { executionMode } from "../../base/state/execution-mode.ts";
 import { holdPresses, isPressHeld, strayKeyText } from "../../base/state/held-presses.ts";
 import { store } from "../../base/state/store.ts";
 import { isStrayKey } from "../../base/state/stray-keys.ts";
@@ -313,6 +314,7 @@ export class QuickOrders {
     const say = (text: string, bad: boolean, way?: WayOn) => this.#outside.say(click.account, text, bad, way);
     const what = whatOf(click);
     const asked = marketOrder(click);
+    const pressed = executionMode();
     const leavesBy = Date.now() + PRESS_MS;
     const refused = (text: string, failed: Failed) => {
       this.#outside.refused(click, failed.reason, failed.why);
@@ -325,7 +327,7 @@ export class QuickOrders {
     if (isFor(preview.data.why, ...ASKS_FIRST)) return openSlip(this.#slipInstead(click));
 
     this.#outside.underWay(click, false);
-    const answer = await confirm<TradeReply>(this.#outside, preview.data, leavesBy);
+    const answer = await confirm<TradeReply>(this.#outside, preview.data, pressed, leavesBy);
     if (!answer.ok && answer.unsure) return unsure({ ...click, token: answer.token });
     if (!answer.ok) return refused(t("{name} {lot} lot gagal dikirim.", what), answer);
     const { executed, result, audit_error, why } = answer.data;
