@@ -62,10 +62,13 @@ test.each(["open", "closed"])(
       .poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 })
       .toEqual(expect.arrayContaining(now));
     const positions = tickets.map((ticket, i) => ({ ticket, now: now[i] }));
-    expect(news()).toEqual([
-      { code: "grid_target_late", facts: { target: 900 } },
-      { code: "positions_renumbered", facts: { positions: expect.arrayContaining(positions) } },
-    ]);
+    // Each is told once it is known, in either order.
+    await expect
+      .poll(() => news().toSorted((a, b) => a.code.localeCompare(b.code)))
+      .toEqual([
+        { code: "grid_target_late", facts: { target: 900 } },
+        { code: "positions_renumbered", facts: { positions: expect.arrayContaining(positions) } },
+      ]);
     expect((await listed()).map(({ ticket, tp }: { ticket: number; tp: number }) => [ticket, tp])).toEqual(
       expect.arrayContaining([
         [tickets[0], 2050],
