@@ -257,6 +257,35 @@ test("so does one that it meets and leaves while the line is cut, seconds after 
   expect(alertLog.get()[0].text).toContain("saat ZUV tidak memantau");
 });
 
+test("an alert whose time was up before anybody looked again tells what came before its end, and nothing after", async () => {
+  const closes = [1, 1, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name === "get_account_summary") return { ok: true, data: { server_time: new Date().toISOString() } };
+    return name === "get_candles" ? { ok: true, data: { candles: candlesOf(closes) } } : answer(name, args);
+  });
+  vi.setSystemTime("2024-01-01T02:30:00Z");
+  const at = (hour: number) => Date.UTC(2024, 0, 1, hour);
+  const study = { op: "gt", price: 1.1, source: studySource("sma", "ma", { n: 1 }) } as const;
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  watch(
+    { id: "met", expires: at(6) },
+    { id: "early", expires: at(3) },
+    { id: "study met", expires: at(6), ...study },
+    { id: "study early", expires: at(3), ...study },
+    { id: "paused", expires: at(3), state: "paused" },
+    { id: "other's", expires: at(3), account: "other" },
+  );
+  await passAt(1);
+  closes.push(1, 1.2, 1, 1);
+  await passAt(1.2, 4 * 3_600_000);
+  expect(priceAlerts.get().map(({ state }) => state)).toEqual([
+    ...["fired", "expired", "fired", "expired"],
+    ...["paused", "expired"],
+  ]);
+  expect(alertLog.get().map(({ alert }) => alert)).toEqual(["met", "study met"]);
+});
+
 test("so is what closed on the other side of a line or a study's level, and came back, but puts no team to work", async () => {
   const closes = [1, 1, 1, 1, 1];
   const answer = zuv.tool.getMockImplementation()!;

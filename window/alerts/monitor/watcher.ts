@@ -17,6 +17,7 @@ import {
   alertDrawnLines,
   alertNeedsCandles,
   channelEdges,
+  hasExpired,
   isHappening,
   isPlainPriceAlert,
   type PriceAlert,
@@ -111,7 +112,8 @@ export class AlertWatcher {
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
       noteFound(this.#account, { unpriced, drawings: this.#drawings });
       await this.#readBars(watched.filter(alertNeedsCandles), bids, now);
-      await this.#wicks?.read(watched, bids, now);
+      if (watched.some((alert) => hasExpired(alert, now))) await this.#readClock(now);
+      await this.#wicks?.read(watched, bids, now, this.#clock.env);
       this.#evaluate(bids, now);
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
@@ -244,6 +246,25 @@ export class AlertWatcher {
     return last !== undefined && !isFresh(last.at, now, LATE_MS);
   }
 
+  /**
+   * Whether it may still fire by what it is judged by, so many bars `back`. Where its time was up before anybody looked again,
+   * that must have come before its end.
+   */
+  #isInTime(alert: PriceAlert, back: number, now: number): boolean {
+    if (!hasExpired(alert, now)) return true;
+    if (isPlainPriceAlert(alert)) return this.#wicks?.metBy(alert) !== undefined;
+    const closed = this.#missedBy(alert)?.closedAt(back, this.#clock.env);
+    return closed !== undefined && !hasExpired(alert, closed);
+  }
+
+  /** Its time is up, and nobody has yet to look at what came before that: each account's own watcher does. */
+  #isOver(alert: PriceAlert, bids: ReadonlyMap<string, number>, now: number): boolean {
+    if (alert.state !== "active" || !hasExpired(alert, now)) return false;
+    const watcher = this.#watches(alert) ? this : watchers.get(accountOf(alert));
+    if (watcher?.lastBid(alert) === undefined) return true;
+    return watcher === this && bids.has(alert.symbol) && !this.#awaitsBars(alert);
+  }
+
   #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
     const { env } = this.#clock;
     /** As it was when the bar closed that is so many `back` from the newest closed one. */
@@ -273,15 +294,18 @@ export class AlertWatcher {
     const judged = stored.filter((alert) => this.#watches(alert) && !this.#awaitsBars(alert));
     // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now, and
     // only tells of what it has missed.
-    const forTeam = new Set(judged.filter(({ notify }) => notify.team).map(({ id }) => id));
+    const inTime = judged.filter((alert) => !hasExpired(alert, now));
+    const forTeam = new Set(inTime.filter(({ notify }) => notify.team).map(({ id }) => id));
     judge(0, ({ id }) => forTeam.has(id), false);
     const late = judged.filter((alert) => !forTeam.has(alert.id) || this.#wasAway(alert, now));
     const behind = late.filter((alert) => this.#missedBy(alert));
     const most = Math.floor(MOST_COMPUTED / behind.length);
     const missed = new Map(late.map((alert) => [alert.id, Math.min(most, this.#missedBy(alert)?.judgeable ?? 0)]));
     for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
-      judge(back, ({ id }) => (missed.get(id) ?? -1) >= back, true);
+      judge(back, (alert) => (missed.get(alert.id) ?? -1) >= back && this.#isInTime(alert, back, now), true);
     }
+    if (list.some((alert) => this.#isOver(alert, bids, now)))
+      list = list.map((alert) => (this.#isOver(alert, bids, now) ? { ...alert, state: "expired" } : alert));
     const isTold = ({ id }: PriceAlert) => fired.some(({ alert }) => alert.id === id);
     const leftOut = behind.filter((alert) => {
       return !isTold(alert) && (this.#missedBy(alert)?.missed ?? 0) > (missed.get(alert.id) ?? 0);
@@ -321,7 +345,8 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
     price = alert.price;
     late = lateText(at);
     changeStored((one) => (one.id === id && one.lastFired === now ? { ...one, lastFired: at } : one));
-  } else if (seen !== undefined && !wasWatched) late = lateText({ from: seen, to: now });
+  } else if (seen !== undefined && !wasWatched)
+    late = lateText({ from: seen, to: Math.min(now, alert.expires ?? now) });
   const text = alertMessage(alert, price, at, level);
   const levels = isPlainPriceAlert(alert) ? Object.values(channelEdges(alert)) : undefined;
   const name = noticeTitle(alert, text);

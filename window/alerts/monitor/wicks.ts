@@ -1,8 +1,9 @@
-import type { Candle } from "../../../core/studies/records.ts";
+import type { Candle, StudyEnv } from "../../../core/studies/records.ts";
+import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
-import { type AlertCondition, isPlainPriceAlert, type PriceAlert } from "../records.ts";
+import { type AlertCondition, hasExpired, isPlainPriceAlert, type PriceAlert } from "../records.ts";
 import { forEachFew } from "./few-at-once.ts";
 
 const REUSE_MS = 20_000;
@@ -44,7 +45,13 @@ export class Wicks {
     return this.#met.get(standKey(alert));
   }
 
-  async read(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
+  /** Of an alert whose time is up, only what the bid did before its end counts, which the broker's clock in `env` tells. */
+  async read(
+    watched: readonly PriceAlert[],
+    bids: ReadonlyMap<string, number>,
+    now: number,
+    { serverOffsetHours: ahead = Number.NaN }: StudyEnv = {},
+  ): Promise<void> {
     const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
     // Where an alert begins to wait, the minutes are read at once: the line may be cut before the next reading.
     const begins = (alert: PriceAlert) => {
@@ -71,11 +78,14 @@ export class Wicks {
       }
       const isBelow = bid < alert.price;
       const stays = was?.isBelow === isBelow;
-      const far = stays ? furthest(was, minutes.candles) : undefined;
-      const isMet = far !== undefined && (isBelow ? far >= alert.price : far <= alert.price);
-      if (isMet && (isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
+      const isOver = hasExpired(alert, now);
+      const isInTime = ({ time }: Candle) => 1000 * (secondsOfTime(time) - ahead * 3600) < (alert.expires ?? 0);
+      const candles = isOver ? minutes.candles.filter(isInTime) : minutes.candles;
+      const far = was && (stays || isOver) ? furthest(was, candles) : undefined;
+      const isMet = far !== undefined && (was?.isBelow ? far >= alert.price : far <= alert.price);
+      if (isMet && (was?.isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
       const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
-      this.#stands.set(key, { isBelow, from: (stays && !isMet && was.from) || newest });
+      this.#stands.set(key, { isBelow, from: (stays && !isMet && was?.from) || newest });
     }
   }
 
