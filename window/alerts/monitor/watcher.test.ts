@@ -257,6 +257,26 @@ test("so does one that it meets and leaves while the line is cut, seconds after 
   expect(alertLog.get()[0].text).toContain("saat ZUV tidak memantau");
 });
 
+test.each([
+  ["as far back as it was away", 3000, { state: "fired", unseen: undefined }],
+  ["as far as there are candles, and says so", 1200, { state: "active", unseen: { bars: 1200 } }],
+])("a level that the bid has met and left during a day's sleep is looked for %s", async (_, most, after) => {
+  const minutes = Array(100).fill(1);
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name !== "get_candles") return answer(name, args);
+    const [{ count, start = 0 }, candles] = [args, candlesOf(minutes, 1).slice(-most)];
+    return { ok: true, data: { candles: candles.slice(-start - count, candles.length - start) } };
+  });
+  zuv.getStatus.mockResolvedValue({ accounts: [] });
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  watch({});
+  await passAt(1);
+  minutes.push(1, 1.2, ...Array(1440).fill(1));
+  await passAt(1, 1442 * 60_000);
+  expect(priceAlerts.get()).toMatchObject([after]);
+});
+
 test("an alert whose time was up before anybody looked again tells what came before its end, and nothing after", async () => {
   const closes = [1, 1, 1];
   const answer = zuv.tool.getMockImplementation()!;

@@ -307,13 +307,17 @@ export class AlertWatcher {
     if (list.some((alert) => this.#isOver(alert, bids, now)))
       list = list.map((alert) => (this.#isOver(alert, bids, now) ? { ...alert, state: "expired" } : alert));
     const isTold = ({ id }: PriceAlert) => fired.some(({ alert }) => alert.id === id);
-    const leftOut = behind.filter((alert) => {
-      return !isTold(alert) && (this.#missedBy(alert)?.missed ?? 0) > (missed.get(alert.id) ?? 0);
-    });
+    /** How many of the last bars could be looked at, where there were more. */
+    const onlySeen = (alert: PriceAlert) => {
+      const seen = missed.get(alert.id);
+      if (seen === undefined || isTold(alert)) return undefined;
+      return (this.#missedBy(alert)?.missed ?? 0) > seen ? seen + 1 : this.#wicks?.onlySeen(alert);
+    };
     const unseen = list.flatMap((alert): PriceAlert[] => {
       const from = this.#previousBids.get(bidKey(alert))?.at;
-      if (from === undefined || alert.state !== "active" || !leftOut.some(({ id }) => id === alert.id)) return [];
-      return [{ ...alert, unseen: { from, to: now, bars: (missed.get(alert.id) ?? 0) + 1 } }];
+      const bars = onlySeen(alert);
+      if (from === undefined || alert.state !== "active" || bars === undefined) return [];
+      return [{ ...alert, unseen: { from, to: now, bars } }];
     });
     if (unseen.length > 0) list = list.map((alert) => unseen.find(({ id }) => id === alert.id) ?? alert);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.

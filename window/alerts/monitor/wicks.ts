@@ -10,6 +10,8 @@ const REUSE_MS = 20_000;
 /** After so long without a pass, nobody has watched. */
 export const AWAY_MS = 10_000;
 const MINUTE_MS = 60_000;
+/** A month of the market. */
+const MOST_MINUTES = 30_000;
 
 /** What fires when the bid comes to the level from below, and from above. */
 const RISING: readonly AlertCondition["op"][] = ["cross", "cross_up", "gt"];
@@ -32,9 +34,12 @@ const standKey = ({ id, op, price, count }: PriceAlert) => [id, op, price, count
 export class Wicks {
   readonly #account: string | undefined;
   #readAt = 0;
-  readonly #minutes = new Map<string, { at: number; candles: readonly Candle[] }>();
+  /** `isCut`: the broker has none that reach back to those before. */
+  readonly #minutes = new Map<string, { at: number; candles: readonly Candle[]; isCut: boolean }>();
   #stands = new Map<string, Stand>();
   #met = new Map<string, number>();
+  /** By alert, how many minutes could be looked at where there were more. */
+  #onlySeen = new Map<string, number>();
 
   constructor(account: string | undefined) {
     this.#account = account;
@@ -43,6 +48,11 @@ export class Wicks {
   /** How far the bid went, if it has met this alert's level; none for one that was changed since the last reading. */
   metBy(alert: PriceAlert): number | undefined {
     return this.#met.get(standKey(alert));
+  }
+
+  /** How many of the last minutes could be looked at, if nobody knows what the bid did before them. */
+  onlySeen(alert: PriceAlert): number | undefined {
+    return this.#onlySeen.get(standKey(alert));
   }
 
   /** Of an alert whose time is up, only what the bid did before its end counts, which the broker's clock in `env` tells. */
@@ -66,6 +76,7 @@ export class Wicks {
       this.#read(symbol, now, isBack || beginning.has(symbol)),
     );
     this.#met = new Map();
+    this.#onlySeen = new Map();
     const before = this.#stands;
     this.#stands = new Map();
     for (const alert of alerts) {
@@ -83,6 +94,7 @@ export class Wicks {
       const candles = isOver ? minutes.candles.filter(isInTime) : minutes.candles;
       const far = was && (stays || isOver) ? furthest(was, candles) : undefined;
       const isMet = far !== undefined && (was?.isBelow ? far >= alert.price : far <= alert.price);
+      if (was && minutes.isCut && minutes.at === now) this.#onlySeen.set(key, minutes.candles.length);
       if (isMet && (was?.isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
       const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
       this.#stands.set(key, { isBelow, from: (stays && !isMet && was?.from) || newest });
@@ -92,10 +104,25 @@ export class Wicks {
   async #read(symbol: string, now: number, atOnce: boolean): Promise<void> {
     const last = this.#minutes.get(symbol);
     if (!atOnce && last && isFresh(last.at, now, REUSE_MS)) return;
+    const page = async (count: number, start?: number) => {
+      const range = { count: Math.min(CANDLE_PAGE, count), start };
+      const answer = await callTool("get_candles", { symbol, account: this.#account, timeframe: "M1", ...range });
+      return answer.ok ? answer.data.candles : undefined;
+    };
     const missed = last ? Math.ceil((now - last.at) / MINUTE_MS) : 0;
-    const count = Math.min(CANDLE_PAGE, Math.max(0, missed) + 3);
-    const answer = await callTool("get_candles", { symbol, account: this.#account, timeframe: "M1", count });
-    if (answer.ok) this.#minutes.set(symbol, { at: now, candles: answer.data.candles });
+    let candles = await page(Math.max(0, missed) + 3);
+    // MT5 may have been late with what it has by now, so these tell how far is far enough.
+    const known = last?.candles.at(-1)?.time;
+    const isCut = () => known !== undefined && candles?.[0] !== undefined && candles[0].time > known;
+    while (candles && isCut() && candles.length < MOST_MINUTES) {
+      const [first] = candles;
+      const older = (await page(CANDLE_PAGE, candles.length))?.filter(({ time }) => time < first.time);
+      // What can't be read now is asked for again.
+      if (!older) return;
+      if (older.length === 0) break;
+      candles = older.concat(candles);
+    }
+    if (candles) this.#minutes.set(symbol, { at: now, candles, isCut: isCut() });
   }
 }
 
