@@ -396,6 +396,15 @@ test("a level that was crossed while nobody could look is told late, but puts no
   await vi.waitFor(() => expect(asked("open_team_case")).toHaveLength(2));
 });
 
+test("so is one whose new price MT5 has only some seconds after the computer woke", async () => {
+  const team = { account: "mine", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } };
+  watch(team);
+  for (const pause of [0, 2000, 3_600_000, 2000, 2000]) await passAt(1, pause);
+  await passAt(1.2);
+  await vi.waitFor(() => expect(alertLog.get()[0]?.text).toContain("Tim Trading AI tidak dimulai"));
+  expect(asked("open_team_case")).toEqual([]);
+});
+
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {
   watch({ id: "b", price: 9 });
   await passAt(1);

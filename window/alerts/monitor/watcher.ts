@@ -37,6 +37,8 @@ import { AWAY_MS, Wicks } from "./wicks.ts";
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
 const LATE_MS = 60_000;
+/** For so long after a pause MT5 may show the price of before it: a computer that has just woken has yet to find the broker. */
+const FIRST_TICKS_MS = 10_000;
 /** A study is worked out anew for each bar that was missed, for all alerts together so many times: the window stands still. */
 const MOST_COMPUTED = 6000;
 
@@ -82,6 +84,9 @@ export class AlertWatcher {
   #calendars = new Map<string, { at: number; calendar: Calendar }>();
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
+  #passedAt = 0;
+  /** When the last pause was over. */
+  #backAt = 0;
   readonly #wicks: Wicks | undefined;
 
   /** Without `wicks` it goes by the bids that it reads alone. */
@@ -118,14 +123,22 @@ export class AlertWatcher {
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
       this.#previousBids = new Map();
+      if (!isFresh(this.#passedAt, now, AWAY_MS)) this.#backAt = now;
+      this.#passedAt = now;
       for (const alert of watched) {
-        const bid = bids.get(alert.symbol);
-        const last = bid === undefined || this.#awaitsBars(alert) ? before.get(bidKey(alert)) : { bid, at: now };
-        if (last) this.#previousBids.set(bidKey(alert), last);
+        const [bid, last] = [bids.get(alert.symbol), before.get(bidKey(alert))];
+        const isSeen = bid !== undefined && !this.#awaitsBars(alert) && !this.#mayBeOld(bid, last, now);
+        const seen = isSeen ? { bid, at: now } : last;
+        if (seen) this.#previousBids.set(bidKey(alert), seen);
       }
     } finally {
       this.#busy = false;
     }
+  }
+
+  /** Whether this may still be the price of before a pause: nobody has seen what it is by now. */
+  #mayBeOld(bid: number, last: { bid: number; at: number } | undefined, now: number): boolean {
+    return last?.bid === bid && last.at < this.#backAt && isFresh(this.#backAt, now, FIRST_TICKS_MS);
   }
 
   async #readBids(symbols: readonly string[]): Promise<Map<string, number>> {
