@@ -22,7 +22,7 @@ import {
   toldNow,
 } from "./ea-told.ts";
 import { type ConditionalRow, expire } from "./outcome.ts";
-import { hasOldPrices, mayBeSentElsewhere, passedUnseen } from "./passed.ts";
+import { hasOldPrices, isCutOff, mayBeSentElsewhere, passedUnseen } from "./passed.ts";
 import { end, endedUnoffered, endedUnseen, endPassed, settle } from "./settle.ts";
 
 /** The limits are sent again after this long even when nothing changed. */
@@ -381,6 +381,7 @@ async function armAgain(rt: Runtime, row: ConditionalRow, now: number): Promise<
 
 async function arm(rt: Runtime, row: ConditionalRow, now: number): Promise<void> {
   if (hasOldPrices(rt, now)) return watchHere(rt, row);
+  if (isCutOff(rt, now)) return;
   const { id } = row;
   const params = { ...row.data.ea_params!, due: endOf(row.due_at) };
   const passed = await passedUnseen(rt, row, now);

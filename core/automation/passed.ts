@@ -1,4 +1,3 @@
-import { isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { Runtime } from "../runtime.ts";
@@ -30,6 +29,10 @@ interface Looks {
   held: Map<number, { at: number; why: readonly Reason[] }>;
   /** When the terminal was last seen without its broker. */
   cutOff: number;
+  /** When it last said that it has its broker. */
+  linked: number;
+  /** When it first said so again after a pause: a computer that has just woken may have lost the broker unnoticed. */
+  back: number;
 }
 
 const looks = new WeakMap<TradingAccount, Looks>();
@@ -37,18 +40,21 @@ const looks = new WeakMap<TradingAccount, Looks>();
 function looksAt({ account }: Runtime): Looks {
   const known = looks.get(account());
   if (known) return known;
-  const first: Looks = { rows: new Map(), held: new Map(), cutOff: 0 };
+  const first: Looks = { rows: new Map(), held: new Map(), cutOff: 0, linked: 0, back: 0 };
   looks.set(account(), first);
   return first;
 }
 
-/** Whether the terminal has lost its broker: it then shows old prices and can't send. */
-export function isCutOff(rt: Runtime, rows: readonly ConditionalRow[], now: number): boolean {
+/** Whether the terminal has lost its broker, or has yet to tell: it then shows old prices and can't send. */
+export function isCutOff(rt: Runtime, now: number): boolean {
   const isUp = rt.bridge.brokerUp(rt.account().key);
-  // An older expert doesn't tell by itself, but names it as what blocks the orders.
-  const cutOff = isUp === null ? rows.some(({ data }) => isFor(data.blocked, "broker_absent")) : !isUp;
-  if (cutOff) looksAt(rt).cutOff = now;
-  return cutOff;
+  const looks = looksAt(rt);
+  if (isUp === false) looks.cutOff = now;
+  if (isUp) {
+    if (now - looks.linked > UNWATCHED_MS) looks.back = now;
+    looks.linked = now;
+  }
+  return isUp !== true;
 }
 
 /** Whether the terminal may still show the prices of before it lost its broker: they don't tell which levels were passed. */
@@ -56,7 +62,7 @@ export const hasOldPrices = (rt: Runtime, now: number): boolean => now - looksAt
 
 /** Notes that somebody has looked whether these orders' conditions hold. A look at old prices is none. */
 export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: number): void {
-  if (hasOldPrices(rt, now)) return;
+  if (isCutOff(rt, now) || hasOldPrices(rt, now) || now - looksAt(rt).back < FIRST_TICKS_MS) return;
   for (const { id } of rows) looksAt(rt).rows.set(id, now);
 }
 

@@ -39,7 +39,11 @@ async function start(ea: string, options: CoreOptions & { terminal?: Partial<Ter
   const now = Date.now();
   terminal = await core.terminal({ ea, clock: () => now, quoteEvery: 0, ...options.terminal });
   terminal.setPrice("XAUUSD", 2000);
+  await told();
 }
+
+/** The terminal has told whether it has its broker. */
+const told = () => vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT) !== null);
 
 const pass = (now = Date.now()) => runAutomations(core.rt, now);
 const row = (id: number) => {
@@ -187,6 +191,34 @@ describe("orders that this program watches", () => {
     expect(row(id)).toMatchObject(outcome);
     expect(terminal.sent).toBe(outcome.status === "sent" ? 1 : 0);
   });
+
+  test.each([
+    ["knows", true],
+    ["hasn't noticed", false],
+  ])(
+    "whose level was passed in a sleep, whose loss of the broker MT5 %s, are not sent seconds later",
+    async (_, isTold) => {
+      await start("1.23");
+      const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 2000, comment: "" } as const;
+      const id = add({ type: "price_above", level: 2010 }, { order });
+      const began = Date.now();
+      const passAt = (second: number) => pass(began + 1000 * second);
+      for (let second = 0; second <= 20; second++) await passAt(second);
+      if (isTold) {
+        terminal.brokerUp(false);
+        terminal.drop();
+        await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+        await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
+      }
+      for (let second = 3600; second < 3605; second++) await passAt(second);
+      terminal.setPrice("XAUUSD", 2030);
+      terminal.brokerUp(true);
+      await vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT));
+      await passAt(3605);
+      expect(row(id)).toMatchObject(PASSED);
+      expect(terminal.sent).toBe(0);
+    },
+  );
 
   test.each([
     ["the disk", "near its level", 2012, { status: "sent" }],
@@ -1600,6 +1632,7 @@ describe("orders that the expert keeps", () => {
 
     terminal = await core.terminal({ ea: "1.23" });
     terminal.setPrice("XAUUSD", 2001);
+    await told();
     await pass();
     expect([row(met)?.status, terminal.sent]).toEqual(["sent", 1]);
   });

@@ -78,7 +78,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     noteOn(rt, row.id, why);
   };
   const sends: Promise<void>[] = [];
-  const cutOff = isCutOff(rt, rows, now);
+  const cutOff = isCutOff(rt, now);
   // Some move between this program and the expert.
   const waiting = () => oldestFirst(rt, account.key);
   looking.add(account);

@@ -31,7 +31,7 @@ export interface AccountInfo {
   trade_mode?: "real" | "demo" | "contest";
   trade_allowed: boolean;
   server_time: number;
-  /** False while the terminal has lost its broker; absent from older experts. */
+  /** False while the terminal has lost its broker. Older experts leave it out: the bridge knows it by then. */
   broker_connected?: boolean;
   /** False on a netting account, where all orders of a symbol change its one position. Not every expert tells it. */
   hedging?: boolean;

@@ -174,6 +174,19 @@ test("heartbeats keep an account healthy and tell its broker's clock", async () 
   expect([bridge.isHealthy(A), bridge.heartbeatAgeSec(A)]).toEqual([false, 15]);
 });
 
+test("an older expert is asked whether its terminal has its broker", async () => {
+  await open();
+  const expert = await greet("1", "1.20");
+  const answers = ["MT5 is not connected to the broker's server", "trading is not allowed on this account"];
+  for (const [i, blocked_by] of answers.entries()) {
+    expert.say("HB\t1700000000");
+    await until(() => expert.lines.length > i);
+    expert.reply(i + 1, { blocked_by });
+    await until(() => bridge.brokerUp(A) === i > 0);
+  }
+  expect(expert.lines).toEqual(["1\tlimits\t", "2\tlimits\t"]);
+});
+
 test("drops strangers and leaves the others alone", async () => {
   await open();
   await greet("1");

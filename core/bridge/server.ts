@@ -1,13 +1,14 @@
 import { EventEmitter } from "node:events";
 import { createServer, type Socket } from "node:net";
 import { errorText } from "../../shared/error-text.ts";
-import { because, Refusal, refusedFor } from "../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { AccountConflict, QuoteEvent } from "../../shared/status.ts";
 import { accountKey } from "../accounts/key.ts";
 import { apart, callIfAny } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
+import { blocksOf } from "./expert-words.ts";
 import { type Line, LineReader } from "./line-reader.ts";
-import type { EaCondEntry, EaEvent } from "./records.ts";
+import type { EaCondEntry, EaEvent, EaLimits } from "./records.ts";
 import { BridgeSession, type BridgeSessionInfo, DISCONNECTED } from "./session.ts";
 import { type BridgeParams, encodeParams, readEvent } from "./wire.ts";
 
@@ -485,7 +486,22 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     }
     if (up === "1") session.brokerUp = true;
     else if (up === "0") session.brokerUp = false;
+    else void this.#askForBroker(session);
     this.#tell("heartbeat", this.brokerTime(session.key), session.key);
+  }
+
+  /** An expert before 1.25 tells it with no heartbeat, but names a lost broker as what blocks its orders. */
+  async #askForBroker(session: BridgeSession): Promise<void> {
+    if (session.asksForBroker) return;
+    session.asksForBroker = true;
+    try {
+      const limits = (await asker(session)("limits")) as EaLimits;
+      session.brokerUp = !isFor(blocksOf(limits), "broker_absent");
+    } catch {
+      // The next heartbeat has it asked again.
+    } finally {
+      session.asksForBroker = false;
+    }
   }
 
   #onEvent(account: string, payload: string): void {

@@ -54,8 +54,10 @@ export class BridgeSession {
   /** When anything came last, a heartbeat or a piece of a reply. */
   lastHeardAt = steadyNow();
   heartbeatSeen = false;
-  /** Whether the terminal is linked to its broker; null until a heartbeat tells. */
+  /** Whether the terminal is linked to its broker; null until it has told. */
   brokerUp: boolean | null = null;
+  /** Its expert is being asked for that. */
+  asksForBroker = false;
   /** What comes before anything else that it is asked, while that goes on. */
   first?: Promise<void>;
   /** How many experts in a row, up to this one, have each pushed out one that had only just come. */

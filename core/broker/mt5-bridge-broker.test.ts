@@ -15,6 +15,7 @@ function expert(answers: Record<string, unknown>, ea = "1.27") {
     connectedAt: new Date(),
     connected: true,
     isConnected: () => bridge.connected,
+    brokerUp: () => null,
     infoOf: () => (bridge.connected ? { login: "1", ea, connectedAt: bridge.connectedAt } : {}),
     drop: vi.fn(() => {
       bridge.connected = false;

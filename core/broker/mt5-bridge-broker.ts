@@ -64,7 +64,7 @@ const WHOLE_HISTORY_MS = 60_000;
 /** The calendar's names are others' words, and stand above the chart when a release is near. */
 const LONGEST_HEADLINE = 120;
 
-type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf" | "drop">;
+type Bridge = Pick<BridgeServer, "request" | "isConnected" | "infoOf" | "brokerUp" | "drop">;
 
 /** What one connection has told. The next one may be another terminal, and starts with none of it. */
 interface Learnt {
@@ -167,7 +167,8 @@ export class Mt5BridgeBroker implements Broker {
   async #readAccount(): Promise<AccountInfo> {
     const line = this.#line;
     const held = this.#snapshot()?.account;
-    const account = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
+    const told = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
+    const account = { broker_connected: this.#bridge.brokerUp(this.#account) ?? undefined, ...told };
     this.#checkLogin(account);
     this.#hedging = account.hedging ?? this.#hedging;
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);

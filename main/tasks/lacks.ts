@@ -4,9 +4,8 @@ import { namedSymbols } from "../../shared/routines.ts";
 import type { Lack, TaskRow } from "./outcome.ts";
 import { waitsForPlace } from "./team-hooks.ts";
 
-/** Whether the account's terminal is here and has its broker. One that has just started tells so with its first heartbeat. */
-const isLinked = ({ bridge }: Runtime, account: string): boolean =>
-  bridge.heartbeatAgeSec(account) !== null && bridge.brokerUp(account) !== false;
+/** Whether the account's terminal is here and has its broker. One that has just started tells so a moment later. */
+const isLinked = ({ bridge }: Runtime, account: string): boolean => bridge.brokerUp(account) === true;
 
 /** What a task whose time has come must wait for. */
 export function lackOf(rt: Runtime, { account, data }: Pick<TaskRow, "account" | "data">): Lack | undefined {

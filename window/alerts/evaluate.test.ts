@@ -107,8 +107,6 @@ test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
   ["is held for a minute", { trigger: "every", lastFired: 1 }, undefined],
   ["fires again after it", { trigger: "every", lastFired: 0, count: 1 }, { state: "active", count: 2 }],
   ["fires again after the clock was set back", { trigger: "every", lastFired: 3_600_000, count: 1 }, { count: 2 }],
-  ["expires, whoever it belongs to", { expires: 60_000, account: "other" }, { state: "expired", count: 0 }],
-  ["doesn't expire while paused", { expires: 1, state: "paused" }, undefined],
   ["is another account's", { account: "other" }, undefined],
   ["waits for its extra condition", { and: [{ op: "gt", price: 2 }] }, undefined],
   ["notes its bar", { op: "move_up", lastStamp: 4 }, { lastStamp: 5 }],

@@ -6,7 +6,6 @@ import {
   alertConditions,
   channelEdges,
   conditionNeedsCandles,
-  hasExpired,
   isChannelOp,
   isHappening,
   isMoveOp,
@@ -110,7 +109,6 @@ export function evaluateAlerts(
   const fired: Firing[] = [];
   const next = alerts.map((kept): PriceAlert => {
     if (kept.state !== "active") return kept;
-    if (hasExpired(kept, now)) return { ...kept, state: "expired" };
     if (!isWatched(kept)) return kept;
     const held = heldBy(kept);
     const stored = held === kept.held ? kept : { ...kept, held };

@@ -14,6 +14,7 @@ import {
   conditionNeedsCandles,
   isChannelOp,
   isMoveOp,
+  isPlainPriceAlert,
   type PriceAlert,
 } from "./records.ts";
 import { MESSAGE_VALUES, opLabel } from "./words.ts";
@@ -118,8 +119,10 @@ export function lateText(at: number | { from: number; to: number }): string {
 }
 
 /** Of an active alert that may have missed what it waits for: nobody watched for so long that not all could be looked at after. */
-export function unseenText({ state, unseen, tf }: PriceAlert): string | undefined {
+export function unseenText(alert: PriceAlert): string | undefined {
+  const { state, unseen } = alert;
   if (state !== "active" || !unseen) return undefined;
+  const tf = isPlainPriceAlert(alert) ? "M1" : alert.tf;
   const [from, to] = [localMoment(unseen.from), localMoment(unseen.to)];
   return t(
     "Antara {from} dan {to} ZUV tidak memantau, dan sesudahnya hanya {n} candle {tf} terakhir yang bisa diperiksa. Alert ini mungkin melewatkan kejadian sebelum itu: lihat chart-nya.",

@@ -75,6 +75,13 @@ export class AlertBars {
     return now / 1000 + ahead * 3600 > end + CLOCK_DOUBT ? opened : undefined;
   }
 
+  /** The moment at which the bar closed that is so many `back` from the newest closed one. */
+  closedAt(back: number, { serverOffsetHours: ahead }: StudyEnv): number | undefined {
+    const bar = this.bars.at(-2 - back);
+    if (!bar || ahead === undefined) return undefined;
+    return 1000 * (timeframeBarEnd(this.#timeframe, timeOf(bar)) - ahead * 3600);
+  }
+
   /** After a failure the older bars stay, and the next call asks again. */
   async refresh({ bars, since, forNewBid }: Reach, now: number): Promise<void> {
     this.missed = 0;

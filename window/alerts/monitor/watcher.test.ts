@@ -257,6 +257,55 @@ test("so does one that it meets and leaves while the line is cut, seconds after 
   expect(alertLog.get()[0].text).toContain("saat ZUV tidak memantau");
 });
 
+test.each([
+  ["as far back as it was away", 3000, { state: "fired", unseen: undefined }],
+  ["as far as there are candles, and says so", 1200, { state: "active", unseen: { bars: 1200 } }],
+])("a level that the bid has met and left during a day's sleep is looked for %s", async (_, most, after) => {
+  const minutes = Array(100).fill(1);
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name !== "get_candles") return answer(name, args);
+    const [{ count, start = 0 }, candles] = [args, candlesOf(minutes, 1).slice(-most)];
+    return { ok: true, data: { candles: candles.slice(-start - count, candles.length - start) } };
+  });
+  zuv.getStatus.mockResolvedValue({ accounts: [] });
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  watch({});
+  await passAt(1);
+  minutes.push(1, 1.2, ...Array(1440).fill(1));
+  await passAt(1, 1442 * 60_000);
+  expect(priceAlerts.get()).toMatchObject([after]);
+});
+
+test("an alert whose time was up before anybody looked again tells what came before its end, and nothing after", async () => {
+  const closes = [1, 1, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) => {
+    if (name === "get_account_summary") return { ok: true, data: { server_time: new Date().toISOString() } };
+    return name === "get_candles" ? { ok: true, data: { candles: candlesOf(closes) } } : answer(name, args);
+  });
+  vi.setSystemTime("2024-01-01T02:30:00Z");
+  const at = (hour: number) => Date.UTC(2024, 0, 1, hour);
+  const study = { op: "gt", price: 1.1, source: studySource("sma", "ma", { n: 1 }) } as const;
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  watch(
+    { id: "met", expires: at(6) },
+    { id: "early", expires: at(3) },
+    { id: "study met", expires: at(6), ...study },
+    { id: "study early", expires: at(3), ...study },
+    { id: "paused", expires: at(3), state: "paused" },
+    { id: "other's", expires: at(3), account: "other" },
+  );
+  await passAt(1);
+  closes.push(1, 1.2, 1, 1);
+  await passAt(1.2, 4 * 3_600_000);
+  expect(priceAlerts.get().map(({ state }) => state)).toEqual([
+    ...["fired", "expired", "fired", "expired"],
+    ...["paused", "expired"],
+  ]);
+  expect(alertLog.get().map(({ alert }) => alert)).toEqual(["met", "study met"]);
+});
+
 test("so is what closed on the other side of a line or a study's level, and came back, but puts no team to work", async () => {
   const closes = [1, 1, 1, 1, 1];
   const answer = zuv.tool.getMockImplementation()!;
@@ -345,6 +394,15 @@ test("a level that was crossed while nobody could look is told late, but puts no
   expect(asked("open_team_case")).toHaveLength(1);
   await passAt(1.2);
   await vi.waitFor(() => expect(asked("open_team_case")).toHaveLength(2));
+});
+
+test("so is one whose new price MT5 has only some seconds after the computer woke", async () => {
+  const team = { account: "mine", notify: { ...CHART_ALERT_NOTIFY, team: "Look" } };
+  watch(team);
+  for (const pause of [0, 2000, 3_600_000, 2000, 2000]) await passAt(1, pause);
+  await passAt(1.2);
+  await vi.waitFor(() => expect(alertLog.get()[0]?.text).toContain("Tim Trading AI tidak dimulai"));
+  expect(asked("open_team_case")).toEqual([]);
 });
 
 test("nor is what it did before an alert was set, though another alert had the symbol watched", async () => {

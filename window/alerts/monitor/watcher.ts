@@ -17,6 +17,7 @@ import {
   alertDrawnLines,
   alertNeedsCandles,
   channelEdges,
+  hasExpired,
   isHappening,
   isPlainPriceAlert,
   type PriceAlert,
@@ -36,6 +37,8 @@ import { AWAY_MS, Wicks } from "./wicks.ts";
 const MONITOR_PERIOD_MS = 2000;
 const CLOCK_REUSE_MS = 600_000;
 const LATE_MS = 60_000;
+/** For so long after a pause MT5 may show the price of before it: a computer that has just woken has yet to find the broker. */
+const FIRST_TICKS_MS = 10_000;
 /** A study is worked out anew for each bar that was missed, for all alerts together so many times: the window stands still. */
 const MOST_COMPUTED = 6000;
 
@@ -81,6 +84,9 @@ export class AlertWatcher {
   #calendars = new Map<string, { at: number; calendar: Calendar }>();
   #clock: { at: number; env: StudyEnv } = { at: 0, env: {} };
   #busy = false;
+  #passedAt = 0;
+  /** When the last pause was over. */
+  #backAt = 0;
   readonly #wicks: Wicks | undefined;
 
   /** Without `wicks` it goes by the bids that it reads alone. */
@@ -111,19 +117,28 @@ export class AlertWatcher {
       const unpriced = [...symbols].filter((symbol) => !bids.has(symbol));
       noteFound(this.#account, { unpriced, drawings: this.#drawings });
       await this.#readBars(watched.filter(alertNeedsCandles), bids, now);
-      await this.#wicks?.read(watched, bids, now);
+      if (watched.some((alert) => hasExpired(alert, now))) await this.#readClock(now);
+      await this.#wicks?.read(watched, bids, now, this.#clock.env);
       this.#evaluate(bids, now);
       // Only watched alerts keep their last bid: after a pause, it would make a cross of all that happened meanwhile.
       const before = this.#previousBids;
       this.#previousBids = new Map();
+      if (!isFresh(this.#passedAt, now, AWAY_MS)) this.#backAt = now;
+      this.#passedAt = now;
       for (const alert of watched) {
-        const bid = bids.get(alert.symbol);
-        const last = bid === undefined || this.#awaitsBars(alert) ? before.get(bidKey(alert)) : { bid, at: now };
-        if (last) this.#previousBids.set(bidKey(alert), last);
+        const [bid, last] = [bids.get(alert.symbol), before.get(bidKey(alert))];
+        const isSeen = bid !== undefined && !this.#awaitsBars(alert) && !this.#mayBeOld(bid, last, now);
+        const seen = isSeen ? { bid, at: now } : last;
+        if (seen) this.#previousBids.set(bidKey(alert), seen);
       }
     } finally {
       this.#busy = false;
     }
+  }
+
+  /** Whether this may still be the price of before a pause: nobody has seen what it is by now. */
+  #mayBeOld(bid: number, last: { bid: number; at: number } | undefined, now: number): boolean {
+    return last?.bid === bid && last.at < this.#backAt && isFresh(this.#backAt, now, FIRST_TICKS_MS);
   }
 
   async #readBids(symbols: readonly string[]): Promise<Map<string, number>> {
@@ -244,6 +259,25 @@ export class AlertWatcher {
     return last !== undefined && !isFresh(last.at, now, LATE_MS);
   }
 
+  /**
+   * Whether it may still fire by what it is judged by, so many bars `back`. Where its time was up before anybody looked again,
+   * that must have come before its end.
+   */
+  #isInTime(alert: PriceAlert, back: number, now: number): boolean {
+    if (!hasExpired(alert, now)) return true;
+    if (isPlainPriceAlert(alert)) return this.#wicks?.metBy(alert) !== undefined;
+    const closed = this.#missedBy(alert)?.closedAt(back, this.#clock.env);
+    return closed !== undefined && !hasExpired(alert, closed);
+  }
+
+  /** Its time is up, and nobody has yet to look at what came before that: each account's own watcher does. */
+  #isOver(alert: PriceAlert, bids: ReadonlyMap<string, number>, now: number): boolean {
+    if (alert.state !== "active" || !hasExpired(alert, now)) return false;
+    const watcher = this.#watches(alert) ? this : watchers.get(accountOf(alert));
+    if (watcher?.lastBid(alert) === undefined) return true;
+    return watcher === this && bids.has(alert.symbol) && !this.#awaitsBars(alert);
+  }
+
   #evaluate(bids: ReadonlyMap<string, number>, now: number): void {
     const { env } = this.#clock;
     /** As it was when the bar closed that is so many `back` from the newest closed one. */
@@ -273,23 +307,30 @@ export class AlertWatcher {
     const judged = stored.filter((alert) => this.#watches(alert) && !this.#awaitsBars(alert));
     // A notice is welcome late. An order isn't: an alert that puts the team to work goes by what the price does now, and
     // only tells of what it has missed.
-    const forTeam = new Set(judged.filter(({ notify }) => notify.team).map(({ id }) => id));
+    const inTime = judged.filter((alert) => !hasExpired(alert, now));
+    const forTeam = new Set(inTime.filter(({ notify }) => notify.team).map(({ id }) => id));
     judge(0, ({ id }) => forTeam.has(id), false);
     const late = judged.filter((alert) => !forTeam.has(alert.id) || this.#wasAway(alert, now));
     const behind = late.filter((alert) => this.#missedBy(alert));
     const most = Math.floor(MOST_COMPUTED / behind.length);
     const missed = new Map(late.map((alert) => [alert.id, Math.min(most, this.#missedBy(alert)?.judgeable ?? 0)]));
     for (let back = Math.max(0, ...missed.values()); back >= 0; back--) {
-      judge(back, ({ id }) => (missed.get(id) ?? -1) >= back, true);
+      judge(back, (alert) => (missed.get(alert.id) ?? -1) >= back && this.#isInTime(alert, back, now), true);
     }
+    if (list.some((alert) => this.#isOver(alert, bids, now)))
+      list = list.map((alert) => (this.#isOver(alert, bids, now) ? { ...alert, state: "expired" } : alert));
     const isTold = ({ id }: PriceAlert) => fired.some(({ alert }) => alert.id === id);
-    const leftOut = behind.filter((alert) => {
-      return !isTold(alert) && (this.#missedBy(alert)?.missed ?? 0) > (missed.get(alert.id) ?? 0);
-    });
+    /** How many of the last bars could be looked at, where there were more. */
+    const onlySeen = (alert: PriceAlert) => {
+      const seen = missed.get(alert.id);
+      if (seen === undefined || isTold(alert)) return undefined;
+      return (this.#missedBy(alert)?.missed ?? 0) > seen ? seen + 1 : this.#wicks?.onlySeen(alert);
+    };
     const unseen = list.flatMap((alert): PriceAlert[] => {
       const from = this.#previousBids.get(bidKey(alert))?.at;
-      if (from === undefined || alert.state !== "active" || !leftOut.some(({ id }) => id === alert.id)) return [];
-      return [{ ...alert, unseen: { from, to: now, bars: (missed.get(alert.id) ?? 0) + 1 } }];
+      const bars = onlySeen(alert);
+      if (from === undefined || alert.state !== "active" || bars === undefined) return [];
+      return [{ ...alert, unseen: { from, to: now, bars } }];
     });
     if (unseen.length > 0) list = list.map((alert) => unseen.find(({ id }) => id === alert.id) ?? alert);
     // Keep the new list even if it can't be stored: the alerts would fire again in every pass.
@@ -321,7 +362,8 @@ async function tellFired(fired: Fired, now: number, seen: number | undefined): P
     price = alert.price;
     late = lateText(at);
     changeStored((one) => (one.id === id && one.lastFired === now ? { ...one, lastFired: at } : one));
-  } else if (seen !== undefined && !wasWatched) late = lateText({ from: seen, to: now });
+  } else if (seen !== undefined && !wasWatched)
+    late = lateText({ from: seen, to: Math.min(now, alert.expires ?? now) });
   const text = alertMessage(alert, price, at, level);
   const levels = isPlainPriceAlert(alert) ? Object.values(channelEdges(alert)) : undefined;
   const name = noticeTitle(alert, text);

@@ -1,14 +1,17 @@
-import type { Candle } from "../../../core/studies/records.ts";
+import type { Candle, StudyEnv } from "../../../core/studies/records.ts";
+import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
-import { type AlertCondition, isPlainPriceAlert, type PriceAlert } from "../records.ts";
+import { type AlertCondition, hasExpired, isPlainPriceAlert, type PriceAlert } from "../records.ts";
 import { forEachFew } from "./few-at-once.ts";
 
 const REUSE_MS = 20_000;
 /** After so long without a pass, nobody has watched. */
 export const AWAY_MS = 10_000;
 const MINUTE_MS = 60_000;
+/** A month of the market. */
+const MOST_MINUTES = 30_000;
 
 /** What fires when the bid comes to the level from below, and from above. */
 const RISING: readonly AlertCondition["op"][] = ["cross", "cross_up", "gt"];
@@ -31,9 +34,12 @@ const standKey = ({ id, op, price, count }: PriceAlert) => [id, op, price, count
 export class Wicks {
   readonly #account: string | undefined;
   #readAt = 0;
-  readonly #minutes = new Map<string, { at: number; candles: readonly Candle[] }>();
+  /** `isCut`: the broker has none that reach back to those before. */
+  readonly #minutes = new Map<string, { at: number; candles: readonly Candle[]; isCut: boolean }>();
   #stands = new Map<string, Stand>();
   #met = new Map<string, number>();
+  /** By alert, how many minutes could be looked at where there were more. */
+  #onlySeen = new Map<string, number>();
 
   constructor(account: string | undefined) {
     this.#account = account;
@@ -44,7 +50,18 @@ export class Wicks {
     return this.#met.get(standKey(alert));
   }
 
-  async read(watched: readonly PriceAlert[], bids: ReadonlyMap<string, number>, now: number): Promise<void> {
+  /** How many of the last minutes could be looked at, if nobody knows what the bid did before them. */
+  onlySeen(alert: PriceAlert): number | undefined {
+    return this.#onlySeen.get(standKey(alert));
+  }
+
+  /** Of an alert whose time is up, only what the bid did before its end counts, which the broker's clock in `env` tells. */
+  async read(
+    watched: readonly PriceAlert[],
+    bids: ReadonlyMap<string, number>,
+    now: number,
+    { serverOffsetHours: ahead = Number.NaN }: StudyEnv = {},
+  ): Promise<void> {
     const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
     // Where an alert begins to wait, the minutes are read at once: the line may be cut before the next reading.
     const begins = (alert: PriceAlert) => {
@@ -59,6 +76,7 @@ export class Wicks {
       this.#read(symbol, now, isBack || beginning.has(symbol)),
     );
     this.#met = new Map();
+    this.#onlySeen = new Map();
     const before = this.#stands;
     this.#stands = new Map();
     for (const alert of alerts) {
@@ -71,21 +89,40 @@ export class Wicks {
       }
       const isBelow = bid < alert.price;
       const stays = was?.isBelow === isBelow;
-      const far = stays ? furthest(was, minutes.candles) : undefined;
-      const isMet = far !== undefined && (isBelow ? far >= alert.price : far <= alert.price);
-      if (isMet && (isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
+      const isOver = hasExpired(alert, now);
+      const isInTime = ({ time }: Candle) => 1000 * (secondsOfTime(time) - ahead * 3600) < (alert.expires ?? 0);
+      const candles = isOver ? minutes.candles.filter(isInTime) : minutes.candles;
+      const far = was && (stays || isOver) ? furthest(was, candles) : undefined;
+      const isMet = far !== undefined && (was?.isBelow ? far >= alert.price : far <= alert.price);
+      if (was && minutes.isCut && minutes.at === now) this.#onlySeen.set(key, minutes.candles.length);
+      if (isMet && (was?.isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
       const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
-      this.#stands.set(key, { isBelow, from: (stays && !isMet && was.from) || newest });
+      this.#stands.set(key, { isBelow, from: (stays && !isMet && was?.from) || newest });
     }
   }
 
   async #read(symbol: string, now: number, atOnce: boolean): Promise<void> {
     const last = this.#minutes.get(symbol);
     if (!atOnce && last && isFresh(last.at, now, REUSE_MS)) return;
+    const page = async (count: number, start?: number) => {
+      const range = { count: Math.min(CANDLE_PAGE, count), start };
+      const answer = await callTool("get_candles", { symbol, account: this.#account, timeframe: "M1", ...range });
+      return answer.ok ? answer.data.candles : undefined;
+    };
     const missed = last ? Math.ceil((now - last.at) / MINUTE_MS) : 0;
-    const count = Math.min(CANDLE_PAGE, Math.max(0, missed) + 3);
-    const answer = await callTool("get_candles", { symbol, account: this.#account, timeframe: "M1", count });
-    if (answer.ok) this.#minutes.set(symbol, { at: now, candles: answer.data.candles });
+    let candles = await page(Math.max(0, missed) + 3);
+    // MT5 may have been late with what it has by now, so these tell how far is far enough.
+    const known = last?.candles.at(-1)?.time;
+    const isCut = () => known !== undefined && candles?.[0] !== undefined && candles[0].time > known;
+    while (candles && isCut() && candles.length < MOST_MINUTES) {
+      const [first] = candles;
+      const older = (await page(CANDLE_PAGE, candles.length))?.filter(({ time }) => time < first.time);
+      // What can't be read now is asked for again.
+      if (!older) return;
+      if (older.length === 0) break;
+      candles = older.concat(candles);
+    }
+    if (candles) this.#minutes.set(symbol, { at: now, candles, isCut: isCut() });
   }
 }
 
