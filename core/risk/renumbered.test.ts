@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import "../../test/owners-call.ts";
@@ -64,7 +65,7 @@ test.each(["open", "closed"])(
     const positions = tickets.map((ticket, i) => ({ ticket, now: now[i] }));
     // Each is told once it is known, in either order.
     await expect
-      .poll(() => news().toSorted((a, b) => a.code.localeCompare(b.code)))
+      .poll(() => (news() as Reason[]).toSorted((a, b) => a.code.localeCompare(b.code)))
       .toEqual([
         { code: "grid_target_late", facts: { target: 900 } },
         { code: "positions_renumbered", facts: { positions: expect.arrayContaining(positions) } },
