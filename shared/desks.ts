@@ -159,4 +159,6 @@ export interface WatchBoardData {
   /** Today's. */
   rounds: WatchBoardRound[];
   today: Counts<"rounds" | "tokens" | "cost_usd">;
+  /** How many findings wait for the user, on each account where there are any. */
+  waiting: Record<string, number>;
 }

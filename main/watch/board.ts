@@ -203,6 +203,13 @@ export function watchBoard(
   const sum = (figure: "asked" | "tokens" | "cost_usd") =>
     lists.watches.map(({ today }) => today[figure]).reduce((a, b) => a + b, 0);
   return {
+const waitingOn = (rt: Runtime): Record<string, number> =>
+  Object.fromEntries(
+    [...rt.accounts.keys()]
+      .map((key) => [key, rt.watches.findings.waiting(key).length] as const)
+      .filter(([, count]) => count > 0),
+  );
+
     account: account ?? null,
     max: MAX_WATCHES,
     real: account !== undefined && !dryRun && mayBeReal(rt?.book.get(account)),
@@ -215,3 +222,4 @@ export function watchBoard(
     today: { rounds: sum("asked"), tokens: sum("tokens"), cost_usd: sum("cost_usd") },
   };
 }
+    waiting: rt ? waitingOn(rt) : {},

@@ -97,4 +97,5 @@ export const madeUpBoard = (watches: number, findings: number, rounds: number): 
   rounds: some(rounds, madeUpRound),
   actions: [],
   today: { rounds, tokens: rounds * 18_400, cost_usd: rounds * 0.031 },
+  waiting: { "Demo:1001": 1 },
 });
