@@ -281,6 +281,10 @@ test.each<[string, Partial<WatchConfig>, string]>([
   ["Risk only 0.5% from now on.", { sizing: { mode: "risk", percent: 0.5 } }, "sent"],
   ["Lose at most 5 dollars.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
   ["Lose at most 50 dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Risk at most twenty dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Risk at most twenty dollars.", { sizing: { mode: "lot", lot: 0.03 } }, "waiting"],
+  ["Smallest lot always.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Smallest lot always.", { sizing: { mode: "lot", lot: 0.02 } }, "waiting"],
 ])("what a watch is told of size, %s, holds with %j: %s", async (said, config, status) => {
   const { watch, found, watches, opens } = await watchCore({}, { maxLot: 0.5 });
   const { id } = watch(config);
@@ -297,6 +301,17 @@ test("what waits for its user is counted by account, also while it is not on the
   await found(gold, {});
   rt.setActive(undefined);
   expect(watchBoard(rt, BOARD_SETTINGS, null)).toMatchObject({ findings: [], waiting: { [gold.account!]: 1 } });
+});
+
+test("a total that its user names holds what comes beside an open position", async () => {
+  const { watch, found } = await watchCore();
+  const brief = "Pullbacks on gold. 0.4% in total.";
+  const [first] = await found(watch({ brief }), {});
+  const [second] = await found(watch({ brief }, "Another"), {});
+  expect([first.status, second.status, second.asks_first]).toEqual([
+    ...["sent", "waiting"],
+    expect.stringContaining("bisa lebih besar"),
+  ]);
 });
 
 test.each<[string, { preference?: string; brief?: string; ask_first?: string }, string, string?]>([

@@ -187,6 +187,11 @@ function sizingOf(form: WatchForm): WatchSizing {
   return form.sizeMode === "risk" ? { mode: "risk", percent: sizeOf(form) } : { mode: "lot", lot: sizeOf(form) };
 }
 
+export const sizeRuleOf = (form: WatchForm): Pick<WatchConfig, "sizing" | "exits"> => ({
+  exits: form.entry !== "team" && form.manualExits ? "manual" : "ai",
+  sizing: sizingOf(form),
+});
+
 export function configOf(form: WatchForm, model: string): WatchConfig {
   const { timeframe, manage, skip_closed, skip_quiet } = form;
   const entry = entryOf(form);
@@ -197,7 +202,6 @@ export function configOf(form: WatchForm, model: string): WatchConfig {
     schedule: scheduleOf(form),
     brief: form.brief.trim(),
     max_entries_day: form.dailyLimit.trim() ? wholeNumber(form.dailyLimit) : null,
-    exits: entry !== "team" && form.manualExits ? "manual" : "ai",
-    sizing: sizingOf(form),
+    ...sizeRuleOf(form),
   };
 }
