@@ -1,4 +1,5 @@
 import { spelled } from "./spelled.ts";
+import { withFigures } from "./worded-figures.ts";
 
 /** Those that people write as plain figures. */
 type Currency = "USD" | "EUR";
@@ -11,12 +12,16 @@ export interface AskedSize {
   lot?: number;
   /** The smallest loss that they name in each currency. */
   money?: Partial<Record<Currency, number>>;
+  /** They want the smallest lot that there is. */
+  isLeast?: true;
+  /** A figure is meant for all that is open together. */
+  isTotal?: true;
   /** They say what no figure tells here: "half the size", "smaller". */
   isVague: boolean;
 }
 
 const NUMBER = "(?<!\\d|\\d[.,])(?:\\d{1,9}(?:[.,]\\d+)?|[.,]\\d+)";
-const PERCENT = "(?:%|percent\\b|persen\\b)";
+const PERCENT = "(?:%|per ?cent\\b|persen\\b)";
 const FIGURE = `(${NUMBER}) ?${PERCENT}`;
 const EACH = "(?:each|every|per|tiap|setiap|trade|order|position|entry|posisi)";
 const NOT = "(?:no|not|never|nothing|don't|can't|(?:tidak|jangan)(?: (?:boleh|sampai|mau|ingin|usah|bisa))?)";
@@ -51,8 +56,9 @@ const RISKS = new RegExp(
 );
 const CURRENCY =
   "(?:[$€£]|(?:usd|usc|dollars?|dolar|bucks|cents?|eur|euros?|gbp|pounds?|yen|jpy|idr|rupiah|rb|ribu|jt|juta)\\b)";
+const inFigures = withFigures(`${PERCENT}|lots?\\b|${CURRENCY}`);
 const LOTS = new RegExp(
-  `(${NUMBER}) ?lots?\\b|\\blots?(?: sizes?)?(?: ${LINK}){0,6} (${NUMBER})(?![.,]?\\d| ?(?:${PERCENT}|${CURRENCY}))`,
+  `(${NUMBER}) ?lots?\\b|\\blots?(?: sizes?)?(?: (?:${LINK}|min(?:imum|imal)?)){0,6} (${NUMBER})(?![.,]?\\d| ?(?:${PERCENT}|${CURRENCY}))`,
   "g",
 );
 
@@ -89,35 +95,54 @@ const TAKE = `(?:${ENTER}|take|open|order|sell|use|jual|ambil|buka|pasang|coba|m
 const ALONE = "(?=(?:,? (?:please|saja|dulu|now|sekarang))+\\b| ?(?:$|[.;!?]))";
 const SETUPS = "(?! (?:setups?|entr(?:y|ies)|trades?|zones?|areas?|levels?|ideas?))";
 
+const WHOLE = "(?:lots?|sizes?|positions?|stakes?|amounts?|ukuran|posisi)";
+const POSSIBLE = "(?: (?:possible|available|allowed|trade|trading)){0,2}";
+/** The smallest lot that there is, with its figure where that is told besides: "the smallest lot (0.01)". */
+const LEAST = new RegExp(
+  `\\b${OF_MARKET}(?:(?:smallest|tiniest)${POSSIBLE} (?:${WHOLE}|order|trade)|min(?:imum|imal)?${POSSIBLE} ${WHOLE}|lowest${POSSIBLE} lots?|${WHOLE}(?: sizes?)? (?:yang |at the )?(?:paling (?:kecil|minimal)|terkecil|min(?:imum|imal)?)|order (?:yang )?(?:paling kecil|terkecil)|lot (?:terendah|paling rendah)|(?:${WHOLE} ){0,2}(?:as small as possible|sekecil mungkin))\\b(?: sizes?\\b)?(?! (?:of|dari) (?!(?:(?:the|my) )?(?:broker|symbol|simbol)))(?:[ ,:(]+(0?[.,]\\d+)(?!\\d)(?: ?lots?\\b)?)?(?! ?\\d)`,
+  "g",
+);
+
+/** A small size, as whoever adds its figure has told it: "keep it small, 0.02 lots is plenty". */
+const LITTLE = [
+  "\\b(?:small|tiny) (?:orders?|trades?|entries|positions?|amounts?)\\b",
+  "\\bsmall sizes?\\b|\\bkeep (?:it|them) (?:small|tiny|light)\\b",
+  `\\bkeep${OF} (?:\\w+ )?(?:${SIZE}|orders|trades|entries)(?: \\w+)? (?:low|small|tiny|light)\\b`,
+  `\\b${TAKE}${IN} ${SMALL}${NOT_WHERE}${END}`,
+  `\\b${OF_MARKET}(?:ukuran|posisi|orders?|entri|modal)(?: (?:yang|paling)){0,2} kecil${END}`,
+  `\\b(?:${RISK}|volume) (?:kecil|rendah|sedikit) (?:saja|dulu)\\b|\\b(?:low|small) risk (?:only|please)\\b`,
+  `(?:\\b${OF_MARKET}(?:jangan(?: sampai)?|don't|never|nothing)|(?:^|[,;.!?]|\\b(?:${SIZE}|orders?|lot)) ?(?:not?|tidak(?: boleh| usah)?))(?: (?:an?|${TAKE}|${SIZE}|terlalu|too|so|that|be|put in|orders?|lot|gold|emas)){0,4} (?:${BIG}(?: (?:positions?|posisi|orders?|risiko|lot))?|much|banyak)${END}`,
+  `(?:^|[,;.!?]) ?(?:(?:only|just|jauh|sedikit|hanya) ){0,3}${SMALL}${ALONE}(?! di (?:tp|target))`,
+];
+const IN_FIGURES = new RegExp(
+  `(?:${LITTLE.join("|")})[,.:(]? ?(?:(?:${LINK}|with|at|so|dengan|jadi|pakai) ){0,3}#|# ?,? (?:(?:and|so|please|just|dan|jadi) )?(?:${LITTLE.join("|")})${ALONE}`,
+  "g",
+);
+const TOTAL = /\btotal\b/;
+
 /** Whatever else is about the size. Plain figures stand as "#" by now. */
 const VAGUE = [
+  ...LITTLE,
   // Lots without a figure; "a lot" and "lots of" are none.
   "\\b(?:(?<!\\ba )lot|lot sizes?|(?<=\\b(?:micro|mini|small|smaller|fewer|less|big|bigger) )lots)\\b(?! of\\b)",
   `\\b${PARTS}(?: of)? a lot\\b`,
   // Money.
   `\\b${LOSS}(?: ${LINK}){0,6} (?:${MONEY}|${NUMBER}(?![\\d.,]*(?: ?(?:pips?|points?|poin|atr|r|x|bars?|candles?|in a row|times|kali|/|-|menit|jam|\\d)\\b|:)))`,
   `\\b${LOSS}(?: \\w+){1,4} (?:dollars?|dolar|bucks|euros?|rupiah|ribu|juta)\\b`,
-  `\\b(?:ten|twenty|thirty|fifty|hundred|puluh|ratus|seratus) (?:dollars?|dolar|bucks|ribu) (?:${MOST}|${EACH}|tops|saja)\\b`,
   `\\b${OF_MARKET}(?:${USE}|stake|spend|invest|modal) ${MONEY}${NOT_MARKET}`,
   `${MONEY}(?: (?:of|in|at))? (?:${MOST}|${EACH}|tops|saja|${LOSS})\\b${NOT_MARKET}`,
-  // Percentages in words, and what changes a plain figure.
-  `\\b${OF_MARKET}(?:1/[2-5]|half|quarter|third|tenth|one|two|three|setengah|separuh|seperempat|sepersepuluh|satu|dua|tiga)(?: (?:of|an?|dari))* (?:${PERCENT}|#|${FIGURE})${NOT_MARKET}`,
+  // What changes a plain figure.
+  "# (?:(?:of|the|my|dari) )*(?:usual|normal|biasa)\\b",
   "# (?:per|for (?:each|every)|untuk (?:tiap|setiap)) ?[$#\\d]",
-  "# (?:in )?total|\\btotal(?: of)? #",
   // A part of the size, or another one.
   `\\b(?:${PARTS}|${SMALLER})${OF} ${SIZE}\\b${SETUPS}`,
-  `\\b(?:(?:${PARTS}|smaller|bigger)${OF} (?:orders?|trades|entries|positions)|(?:small|tiny) (?:orders?|trades?|entries|positions?|amounts?))\\b`,
+  `\\b(?:(?:${PARTS}|smaller|bigger)${OF} (?:orders?|trades|entries|positions))\\b`,
   `\\b(?:${SIZE}|orders?|trades?|entr(?:y|ies)|entri)(?: (?:is|are|be|should|to|in|by|yang|jadi|much|a bit)){0,4} (?:smaller|bigger|larger|half|double|small|tiny|too (?:big|large|much)|(?:lebih|terlalu) (?:kecil|besar)|setengah|separuh|di(?:kurangi|kecilkan|perkecil|gandakan))${END}`,
   `\\b${RISK}(?: ${LINK}){0,6} (?:bit less|much less|less|(?:very )?little|bit|${PARTS})\\b`,
   `\\b${OF_MARKET}(?:${PARTS}|${NUMBER} ?${PERCENT})(?: (?:of|the|my|dari))* (?:usual|normal|sizes?|ukuran|biasa)\\b`,
-  "\\bsmall sizes?\\b|\\bkeep (?:it|them) (?:small|tiny|light)\\b",
-  `\\bkeep${OF} (?:\\w+ )?(?:${SIZE}|orders|trades|entries)(?: \\w+)? (?:low|small|tiny|light)\\b`,
-  `\\b(?:${ENTER}${IN} (?:(?!twice|dua kali)${PARTS}|smaller|big(?:ger)?|light(?:er)?|lebih kecil)|${TAKE}${IN} ${SMALL}${NOT_WHERE})${END}`,
-  `\\b${OF_MARKET}(?:ukuran|posisi|orders?|entri|modal)(?: (?:yang|paling)){0,2} kecil${END}`,
-  `\\b(?:${RISK}|volume) (?:kecil|rendah|sedikit) (?:saja|dulu)\\b|\\b(?:low|small) risk (?:only|please)\\b`,
-  `(?:\\b${OF_MARKET}(?:jangan(?: sampai)?|don't|never|nothing)|(?:^|[,;.!?]|\\b(?:${SIZE}|orders?|lot)) ?(?:not?|tidak(?: boleh| usah)?))(?: (?:an?|${TAKE}|${SIZE}|terlalu|too|so|that|be|put in|orders?|lot|gold|emas)){0,4} (?:${BIG}(?: (?:positions?|posisi|orders?|risiko|lot))?|much|banyak)${END}`,
+  `\\b${ENTER}${IN} (?:(?!twice|dua kali)${PARTS}|smaller|big(?:ger)?|light(?:er)?|lebih kecil)${END}`,
   `\\b${MUCH}(?: (?:of|my|the)){0,2} (?:money|uang|modal)\\b|\\b(?:uang|modal|akun saya) (?:kecil|sedikit)\\b|\\baccount is small\\b|\\b(?:hemat|boros|overdo)\\b`,
-  `(?:^|[,;.!?]) ?(?:(?:only|just|much|a bit|jauh|sedikit|hanya) ){0,3}(?:${SMALL}${ALONE}|(?:smaller|bigger|half|too (?:big|large|much)|(?:lebih|terlalu) besar|lebih kecil|setengah|separuh)${END})(?! di (?:tp|target))`,
+  `(?:^|[,;.!?]) ?(?:(?:only|just|much|a bit|jauh|sedikit|hanya) ){0,3}(?:smaller|bigger|half|too (?:big|large|much)|(?:lebih|terlalu) besar|lebih kecil|setengah|separuh)${END}(?! di (?:tp|target))`,
   `\\b(?:make (?:it|them) (?:smaller|bigger|half)|halve (?:it|them)|(?:kecilkan|perkecil|kurangi)(?: (?:order|entri))?${END})`,
   `(?:^|[,;.!?]|\\b(?:trade|buy|sell|risk|use|with|only|just)) ?(?:${PARTS} as much|less money)\\b`,
   "\\b(?:position|order|trade|entry) siz(?:e|es|ing)\\b|\\bsize (?:up|down)\\b|\\bukuran (?:posisi|order|entr[yi])",
@@ -135,34 +160,46 @@ const least = (named: readonly string[]): number | undefined =>
  */
 export function askedSize(text: string): AskedSize | undefined {
   const named = { percent: [] as string[], lot: [] as string[] };
+  let [isLeast, isTotal] = [false, false];
   const noted =
     (kind: keyof typeof named) =>
-    (_: string, ...found: unknown[]) => {
+    (said: string, ...found: unknown[]) => {
+      isTotal ||= TOTAL.test(said);
       named[kind].push(...found.slice(0, -2).filter((one) => typeof one === "string"));
       return " # ";
     };
   const money: NonNullable<AskedSize["money"]> = {};
   const notedLoss = (said: string) => {
+    isTotal ||= TOTAL.test(said);
     const currency = /€|eur/.test(said) ? "EUR" : "USD";
     const amount = least(said.match(new RegExp(NUMBER, "g")) ?? []) ?? 0;
     money[currency] = Math.min(amount, money[currency] ?? amount);
     return " # ";
   };
-  const rest = spelled(text)
+  const notedLeast = (said: string, ...found: unknown[]) => {
+    isLeast = true;
+    return noted("lot")(said, ...found);
+  };
+  const plain = spelled(text)
     .replaceAll("\n", "; ")
     .replace(/(?<!\d):|:(?!\d)|[\s="*_-]+/g, " ")
-    .replace(/ +/g, " ")
+    .replace(/ +/g, " ");
+  const rest = inFigures(plain)
     .replace(CLOSED, ";")
     .replace(RISKS, noted("percent"))
     .replace(LOSSES, notedLoss)
+    .replace(LEAST, notedLeast)
     .replace(LOTS, noted("lot"))
-    .replace(/ +/g, " ");
+    .replace(/ +/g, " ")
+    .replace(IN_FIGURES, "#");
   const asked = {
     percent: least(named.percent),
     lot: least(named.lot),
     ...(Object.keys(money).length > 0 && { money }),
+    ...(isLeast && { isLeast }),
+    ...((isTotal || /# (?:in )?total\b|\btotal(?: of)? #/.test(rest)) && { isTotal: true as const }),
     isVague: VAGUE.some((words) => words.test(rest)),
   };
-  const says = asked.isVague || asked.percent !== undefined || asked.lot !== undefined || asked.money !== undefined;
-  return says ? asked : undefined;
+  const { percent, lot, isVague } = asked;
+  return isVague || isLeast || (percent ?? lot ?? asked.money) !== undefined ? asked : undefined;
 }

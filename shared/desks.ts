@@ -1,3 +1,4 @@
+import type { SizeHeld } from "./size-held.ts";
 import type { ReportRole, TeamCase, TeamPlan, TeamRole } from "./team.ts";
 import type {
   Rating,
@@ -102,6 +103,8 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
   /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;
+  /** Why its automatic orders wait for what its user has said of the size, here or for all desks. */
+  size_held: SizeHeld | null;
   /** It has had a round, on whatever day. */
   tried: boolean;
 }
@@ -156,6 +159,8 @@ export interface WatchBoardData {
   watches: WatchBoardWatch[];
   findings: WatchBoardFinding[];
   actions: WatchBoardAction[];
+  /** How many findings wait for the user, on each account where there are any. */
+  waiting: Record<string, number>;
   /** Today's. */
   rounds: WatchBoardRound[];
   today: Counts<"rounds" | "tokens" | "cost_usd">;

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { asProgram, theCall } from "../core/call/call.ts";
 import { writtenOf } from "../core/desks/own-words.ts";
+import { watchBoard } from "../main/watch/board.ts";
 import { briefFor } from "../main/watch/brief.ts";
 import { Refusal, toUser } from "../shared/refusals/refusals.ts";
 import type { TeamCase } from "../shared/team.ts";
@@ -9,7 +10,7 @@ import { wibDayStart } from "../shared/wib.ts";
 import { sleepAt } from "./sleep-at.ts";
 import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
-import { GOLD_LIMIT } from "./watch-plan.ts";
+import { BOARD_SETTINGS, GOLD_LIMIT } from "./watch-plan.ts";
 
 vi.setConfig({ testTimeout: 20_000 });
 
@@ -280,6 +281,10 @@ test.each<[string, Partial<WatchConfig>, string]>([
   ["Risk only 0.5% from now on.", { sizing: { mode: "risk", percent: 0.5 } }, "sent"],
   ["Lose at most 5 dollars.", { sizing: { mode: "lot", lot: 0.05 } }, "waiting"],
   ["Lose at most 50 dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Risk at most twenty dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Risk at most twenty dollars.", { sizing: { mode: "lot", lot: 0.03 } }, "waiting"],
+  ["Smallest lot always.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Smallest lot always.", { sizing: { mode: "lot", lot: 0.02 } }, "waiting"],
 ])("what a watch is told of size, %s, holds with %j: %s", async (said, config, status) => {
   const { watch, found, watches, opens } = await watchCore({}, { maxLot: 0.5 });
   const { id } = watch(config);
@@ -288,6 +293,25 @@ test.each<[string, Partial<WatchConfig>, string]>([
   const [briefed] = await found(watch({ ...config, brief: `Pullbacks on gold. ${said}` }), {});
   expect([told.status, briefed.status, opens()]).toEqual([status, status, status === "sent" ? 2 : 0]);
   if (status === "waiting") expect(told.asks_first).toContain('Ukurannya hanya diatur di "Ukuran tiap entry"');
+});
+
+test("what waits for its user is counted by account, also while it is not on the screen", async () => {
+  const { watch, found, rt } = await watchCore();
+  const gold = watch({ entry: "ask" });
+  await found(gold, {});
+  rt.setActive(undefined);
+  expect(watchBoard(rt, BOARD_SETTINGS, null)).toMatchObject({ findings: [], waiting: { [gold.account!]: 1 } });
+});
+
+test("a total that its user names holds what comes beside an open position", async () => {
+  const { watch, found } = await watchCore();
+  const brief = "Pullbacks on gold. 0.4% in total.";
+  const [first] = await found(watch({ brief }), {});
+  const [second] = await found(watch({ brief }, "Another"), {});
+  expect([first.status, second.status, second.asks_first]).toEqual([
+    ...["sent", "waiting"],
+    expect.stringContaining("bisa lebih besar"),
+  ]);
 });
 
 test.each<[string, { preference?: string; brief?: string; ask_first?: string }, string, string?]>([

@@ -751,6 +751,41 @@ test("a void order that the closed market keeps is told once, tried on rarely, a
   expect(kinds().at(-1)).toBe("cancelled");
 });
 
+test.each([
+  ["kept by a closed market", "order rejected by the broker: retcode 10018 Market closed"],
+  ["gone before its cancel", "pending order not found: 934500001"],
+])("an order past its time, %s, is told as never filled once the broker has removed it", async (_, refuse) => {
+  const { terminal, watches, id, desk, clock, tickUntil, booked, kinds } = await entered(GOLD_LIMIT);
+  await desk.tick();
+  terminal.fault("trade", { refuse, match: isReal });
+  clock.ahead = 3_600_000;
+  await desk.tick();
+  const isGone = refuse.includes("not found");
+  expect([kinds().includes("not_cancelled"), terminal.account.orders.size]).toEqual([!isGone, 1]);
+  terminal.account.orders.clear();
+  await tickUntil(() => booked().closed_at);
+  expect(watches.findings.get(id)?.status_note).toMatch(/^Masa berlaku order \d+ sudah habis\. Tidak ada yang terbuka/);
+  clock.ahead += 60_000;
+  await desk.tick();
+  expect(watches.findings.get(id)?.status_note).toMatch(
+    /^Masa berlaku order \d+ sudah habis\. .* tidak pernah terisi\.$/,
+  );
+});
+
+test("a waiting order that the broker shows again is told as waiting again", async () => {
+  const { terminal, watches, id, desk, tickUntil, booked, rt } = await entered(GOLD_LIMIT);
+  await desk.tick();
+  const note = () => watches.findings.get(id)?.status_note;
+  const placed = note();
+  const mend = terminal.fault("orders", { answer: [] });
+  await vi.waitUntil(async () => (await rt.resolve().broker.getPendingOrders()).length === 0);
+  await tickUntil(() => booked().closed_at);
+  expect(note()).toMatch(/tidak lagi ada di broker\. Tidak ada yang terbuka darinya\.$/);
+  mend();
+  await tickUntil(() => booked().closed_at === null);
+  expect(note()).toBe(placed);
+});
+
 test("one empty list closes no ticket, and one that the broker shows again is open again", async () => {
   const { terminal, desk, booked, tickUntil, clock, rt } = await entered();
   const mend = terminal.fault("positions", { answer: [] });

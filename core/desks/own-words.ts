@@ -1,10 +1,12 @@
-import type { AskedSize } from "../../shared/asked-size.ts";
+import { type AskedSize, askedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import type { AccountInfo } from "../bridge/records.ts";
+import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { AccountInfo, SymbolInfo } from "../bridge/records.ts";
+import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
@@ -58,17 +60,36 @@ export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
   return [...said, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
 }
 
-/** What they ask with the losses in money as shares of the equity; vague where a currency can't be converted. */
-export function askedOn(
-  asked: AskedSize | undefined,
+/**
+ * What they ask of the size of an order on this account: losses in money as shares of the equity, the smallest lot as the
+ * symbol's. Vague where a currency can't be converted, and where a total may be passed by what is there already.
+ */
+export async function sizeAsked(
+  { broker, guard }: Pick<TradingAccount, "broker" | "guard">,
+  said: readonly string[],
   { equity, currency }: Pick<AccountInfo, "equity" | "currency">,
-  unitsPerUsd: number | undefined,
-): AskedSize | undefined {
-  if (!asked?.money) return asked;
-  const units = (of: string) => (of === currency ? 1 : of === "USD" ? unitsPerUsd : undefined);
-  const shares = Object.entries(asked.money).map(([of, amount]) => (amount * (units(of) ?? Number.NaN) * 100) / equity);
-  const percent = Math.min(asked.percent ?? Number.POSITIVE_INFINITY, ...shares);
-  return percent >= 0 ? { ...asked, percent } : { ...asked, isVague: true };
+  { volume_min }: Pick<SymbolInfo, "volume_min">,
+): Promise<AskedSize | undefined> {
+  const asked = askedSize(sizeWords(guard, said));
+  if (!asked) return undefined;
+  const units = (of: string) => (of === currency ? 1 : of === "USD" ? unitsPerUsd(currency) : undefined);
+  const shares = Object.entries(asked.money ?? {}).map(
+    ([of, amount]) => (amount * (units(of) ?? Number.NaN) * 100) / equity,
+  );
+  const least = (...figures: (number | undefined)[]) => {
+    const named = figures.filter((figure) => figure !== undefined);
+    return named.length > 0 ? Math.min(...named) : undefined;
+  };
+  const percent = least(asked.percent, ...shares);
+  const isShared =
+    asked.isTotal &&
+    (await Promise.all([broker.checked.getPositions(), broker.checked.getPendingOrders()])).flat().length > 0;
+  return {
+    ...asked,
+    percent,
+    lot: least(asked.lot, asked.isLeast && volume_min),
+    isVague: asked.isVague || isShared || Number.isNaN(percent),
+  };
 }
 
 /** Whether its user closes positions by themselves: their stop is all that ends them here. */

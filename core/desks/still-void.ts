@@ -1,3 +1,4 @@
+import { refusedFor } from "../../shared/refusals/refusals.ts";
 import { ct } from "../text/ct.ts";
 
 interface VoidOrder {
@@ -5,6 +6,9 @@ interface VoidOrder {
   why: string;
   refusal: string;
 }
+
+/** A cancel of what the broker had removed by itself, or filled, since it was read: the next look tells which. */
+export const isGone = (error: unknown): boolean => refusedFor(error, "order_gone", "ea_order_gone");
 
 /** For the user of an order that should be gone: the broker hasn't let go of it yet, and it is cancelled again and again. */
 export const stillVoid = ({ ticket, why, refusal }: VoidOrder): string =>

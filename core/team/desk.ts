@@ -1,5 +1,4 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { askedSize } from "../../shared/asked-size.ts";
 import { because, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { DeskHand, TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -7,7 +6,7 @@ import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { LOST_MS, lineBroke, persistence } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { inNameOf, onAccount, PROGRAM } from "../call/call.ts";
-import { askedOn, sizeWords, whyLeft, writtenOf } from "../desks/own-words.ts";
+import { sizeAsked, whyLeft, writtenOf } from "../desks/own-words.ts";
 import { Turns } from "../desks/turns.ts";
 import { allowedSymbols } from "../risk/checks.ts";
 import { leftAtStops } from "../risk/loss.ts";
@@ -95,7 +94,7 @@ export class TeamDesk {
       const left = await leftAtStops(guard, { info, sl: plan.sl });
       const units = unitsPerUsd(budget.account.currency);
       const said = [writtenOf(one)];
-      const asked = askedOn(askedSize(sizeWords(guard, said)), budget.account, units);
+      const asked = await sizeAsked({ broker, guard }, said, budget.account, info);
       const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
       move(setRiskChecks({ ...riskFigures(plan, facts), left: whyLeft(guard, said, { symbol, side: plan.side }) }));
     });

@@ -12,7 +12,7 @@ import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { brokerTimeAt, daysSince } from "../desks/find-order.ts";
-import { stillVoid } from "../desks/still-void.ts";
+import { isGone, stillVoid } from "../desks/still-void.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
 import { isStopOwed } from "../risk/overdue-stops.ts";
@@ -281,6 +281,7 @@ async function cancelOrders(
     } catch (error) {
       if (refusedFor(error, "case_taken_over")) break;
       if (await lineBroke(job.broker, error)) throw error;
+      if (isGone(error)) continue;
       done.refusal ??= { ticket, why: reasonsOf(error) };
     }
   }

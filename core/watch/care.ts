@@ -13,7 +13,7 @@ import { infoIfAny } from "../broker/symbol-infos.ts";
 import { going } from "../call/call.ts";
 import { completeFill } from "../desks/complete-fill.ts";
 import { daysSince } from "../desks/find-order.ts";
-import { stillVoid } from "../desks/still-void.ts";
+import { isGone, stillVoid } from "../desks/still-void.ts";
 import { metSince } from "../desks/void-level.ts";
 import { iso } from "../iso.ts";
 import { sentences } from "../report/page/format.ts";
@@ -95,6 +95,7 @@ export async function careFor(job: Job, looks: Looks): Promise<void> {
   for (const own of closed.filter(({ ticket }) => holds(held, ticket))) {
     tickets.reopen(own);
     findings.decline(own.finding_id, null);
+    noteBack(job, own);
     job.changed();
   }
   await settle(job, SETTLE_MS);
@@ -115,7 +116,8 @@ export async function lookAfter(job: Job, own: WatchTicket, held: Held, looks: L
  * The broker no longer has it. A waiting order that is gone before its time, and that neither the program nor its watch has
  * cancelled, was cancelled by its user, unless its deals tell otherwise.
  */
-function closeGone({ broker, watches, now, changed }: Job, own: WatchTicket, looks: Looks): void {
+function closeGone(job: Job, own: WatchTicket, looks: Looks): void {
+  const { broker, watches, now, changed } = job;
   if (broker.isLoading()) return;
   const { findings, tickets, actions } = watches;
   const until = Date.parse(findings.get(own.finding_id)?.valid_until ?? "");
@@ -124,6 +126,7 @@ function closeGone({ broker, watches, now, changed }: Job, own: WatchTicket, loo
   if (own.levels?.filled === false && now() < until - EXPIRES_EARLY_MS && !isOurs) {
     findings.decline(own.finding_id, iso(now()));
   }
+  noteGone(job, own, ct("Tidak ada yang terbuka darinya."));
   changed();
 }
 
@@ -229,13 +232,17 @@ export function noteShown(books: Books, own: WatchTicket, { orders, positions }:
   noteLevels(books, own, levels);
 }
 
+/** Before the first look, the order has what it was sent with. */
+function placedNote(finding: WatchFinding, levels: TicketLevels | null): string {
+  const { entry = 0, sl, lot, size } = finding;
+  return placedText(orderText(finding, lot ?? 0), size === null, levels ?? { filled: false, price: entry, sl });
+}
+
 function noteLevels({ watches, changed }: Books, own: WatchTicket, levels: TicketLevels): void {
   watches.tickets.setLevels(own, levels);
   const finding = watches.findings.get(own.finding_id);
   if (finding && finding.lot !== null && finding.order_type !== "market") {
-    const [what, manual] = [orderText(finding, finding.lot), finding.size === null];
-    const before = own.levels ?? { filled: false, price: finding.entry ?? 0, sl: finding.sl };
-    const [old, now] = [before, levels].map((those) => placedText(what, manual, those));
+    const [old, now] = [own.levels, levels].map((those) => placedNote(finding, those));
     const note = finding.status_note ?? "";
     if (now !== old)
       watches.findings.noteFinding(finding.id, now + (note.startsWith(old) ? note.slice(old.length) : ""));
@@ -369,6 +376,8 @@ async function cancelStale(
     if (!executed) return;
   } catch (error) {
     if (await lineBroke(job.broker, error)) throw error;
+    // It may also have filled by now.
+    if (isGone(error)) return isOverdue(job, finding) ? noteGone(job, own) : undefined;
     return noteRefused(job, finding, order, stale, error);
   }
   looks.void.delete(keyOf(own));
@@ -403,6 +412,33 @@ async function noteRefused(job: Job, finding: WatchFinding, order: PendingOrder,
   else job.changed();
 }
 
+const goneTexts = (ticket: number) => ({
+  over: ct("Masa berlaku order {ticket} sudah habis.", { ticket }),
+  gone: ct("Order {ticket} tidak lagi ada di broker.", { ticket }),
+});
+
+/** The broker shows it after all. */
+function noteBack({ watches: { findings } }: Books, { finding_id, ticket, levels }: WatchTicket): void {
+  const finding = findings.get(finding_id);
+  const isToldGone = Object.values(goneTexts(ticket)).some((text) => finding?.status_note?.startsWith(text));
+  if (finding && isToldGone) findings.noteFinding(finding.id, placedNote(finding, levels));
+}
+
+/**
+ * The card no longer tells of an order that waits, or that couldn't be cancelled, once the broker has removed it. Deals may come
+ * late: only its outcome tells that it was never filled. `end`: what is known of it by now.
+ */
+function noteGone(books: Books, { finding_id, ticket, levels }: WatchTicket, end?: string): void {
+  const { findings } = books.watches;
+  const finding = findings.get(finding_id);
+  if (!finding?.status_note || finding.order_type === "market" || levels?.filled) return;
+  const { over, gone } = goneTexts(ticket);
+  const told = [placedNote(finding, levels), stillVoid({ ticket, why: "", refusal: "" }).trim(), over, gone];
+  if (!told.some((old) => finding.status_note?.startsWith(old))) return;
+  findings.noteFinding(finding.id, sentences(isOverdue(books, finding) ? over : gone, end));
+  books.changed();
+}
+
 /** Notes how the tickets have ended that were closed no longer ago than this. */
 export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
   const { key, watches, broker, guard, now, changed } = job;
@@ -417,6 +453,7 @@ export async function settle(job: Job, ago = JUST_CLOSED_MS): Promise<void> {
     const outcome = outcomeOf(own, finding, deals, account, now(), info, byUs);
     if (!outcome) continue;
     noteMended(watches, own, why);
+    if (outcome.kind === "not_filled") noteGone(job, own, ct("Order itu tidak pernah terisi."));
     // It may have filled, or its stop may have moved, since the last look.
     if (own.levels && outcome.entry !== null) {
       const { sl = own.levels.sl } = levelsOf(deals, own.ticket);

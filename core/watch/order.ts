@@ -1,4 +1,3 @@
-import { askedSize } from "../../shared/asked-size.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
 import {
   type FindingSize,
@@ -13,7 +12,7 @@ import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { askedOn, leftByAi, sizeWords, whyLeft } from "../desks/own-words.ts";
+import { leftByAi, sizeAsked, whyLeft } from "../desks/own-words.ts";
 import { voidPassed } from "../desks/void-level.ts";
 import { lots, priceText, sentences } from "../report/page/format.ts";
 import type { NewOrder } from "../risk/previews/new-order.ts";
@@ -143,7 +142,7 @@ export async function orderFor(
       : undefined;
   const guarded = config.exits === "ai";
   const said = wordsTo(watch);
-  const asked = askedOn(askedSize(sizeWords(guard, said)), account, perUsd);
+  const asked = await sizeAsked(job, said, account, info);
   const aimed = { symbol, side: side === "buy" ? "BUY" : "SELL" } as const;
   const minutesLeft = Math.max(1, Math.ceil((Date.parse(finding.valid_until) - job.now()) / 60_000));
   return {

@@ -1,18 +1,22 @@
 import { round } from "../../core/analysis/round.ts";
+import { sizeWords } from "../../core/desks/own-words.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { atBroker } from "../../core/team/readings.ts";
 import { tally, withCosts } from "../../core/watch/outcome.ts";
 import type { WatchResult } from "../../core/watch/store/store.ts";
 import type { WatchBoardData, WatchBoardFinding, WatchBoardResult, WatchBoardWatch } from "../../shared/desks.ts";
+import { type SizeHeld, sizeHeld } from "../../shared/size-held.ts";
 import { mayBeReal } from "../../shared/status.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import {
+  entryNow,
   type FindingStatus,
   looksAfter,
   MAX_WATCHES,
   type Watch,
   type WatchFinding,
   type WatchTicket,
+  wordsTo,
 } from "../../shared/watch.ts";
 import { roundsPerWeek } from "../../shared/watch-schedule.ts";
 import { wibDayStart } from "../../shared/wib.ts";
@@ -61,6 +65,14 @@ function teamHolds(rt: Runtime, watchId: number, holding: readonly TeamCase[]): 
   return holding.filter(({ id }) => own.includes(id)).length;
 }
 
+function heldFor(rt: Runtime, watch: Watch): SizeHeld | null {
+  const entry = entryNow(watch);
+  const guard = rt.accounts.get(watch.account ?? "")?.guard;
+  const said = wordsTo(watch);
+  const words = guard ? sizeWords(guard, said) : said.join("\n");
+  return (entry !== "ask" && sizeHeld(words, entry === "team" ? undefined : watch.config)) || null;
+}
+
 function boardWatch(
   rt: Runtime,
   watch: Watch,
@@ -93,6 +105,7 @@ function boardWatch(
     team_holds: teamHolds(rt, id, holding),
     waiting: count("waiting"),
     running: watches.rounds.running(id) !== undefined,
+    size_held: heldFor(rt, watch),
     tried: watches.rounds.of(id, 1).length > 0,
   };
 }
@@ -190,6 +203,13 @@ function accountLists(rt: Runtime, account: string) {
   };
 }
 
+const waitingOn = (rt: Runtime): Record<string, number> =>
+  Object.fromEntries(
+    [...rt.accounts.keys()]
+      .map((key) => [key, rt.watches.findings.waiting(key).length] as const)
+      .filter(([, count]) => count > 0),
+  );
+
 /** The active account's watches, from the store: it need not be connected. */
 export function watchBoard(
   rt: Runtime | undefined,
@@ -212,6 +232,7 @@ export function watchBoard(
     sizing: watchSizeMode === "risk" ? { mode: "risk", percent: watchSizePercent } : { mode: "lot", lot: watchSizeLot },
     maxLot: (account && rt?.accounts.get(account)?.guard.limits.max_lot_per_order) || null,
     ...lists,
+    waiting: rt ? waitingOn(rt) : {},
     today: { rounds: sum("asked"), tokens: sum("tokens"), cost_usd: sum("cost_usd") },
   };
 }

@@ -36,12 +36,18 @@ export function standingStill({ key, alertsOut = [] }: AccountView, armed: reado
   };
 }
 
+/** What nothing happens to until its user decides. */
+export interface LeftToUser {
+  findings: number;
+}
+
 /** `alerts` are those that the window watches. */
-export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill>, alerts = 0): string =>
+export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill & LeftToUser>, alerts = 0): string =>
   (
     [
       [t("order bersyarat"), armed.conditional_orders],
       [t("pantauan"), armed.watches],
+      [t("peluang yang menunggu keputusan Anda"), armed.findings],
       [t("tugas terjadwal"), armed.scheduled_tasks],
       [t("peluang Tim"), armed.team_cases],
       [t("alert"), alerts],

@@ -15,8 +15,8 @@ import { defaultSchedule, type EditableSchedule, scheduleRequest, validateSchedu
 import { SchedulePicker } from "../schedule/picker.tsx";
 import { Row } from "../schedule/row.tsx";
 import { runsAgainText } from "../schedule/texts.ts";
-import { NoOrderWanted } from "../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../team/only-simulates.tsx";
+import { OrdersWait } from "../team/orders-wait.tsx";
 import { modeOptions } from "../team/texts.ts";
 import { WordsHeeded } from "../team/words-heeded.tsx";
 import { startMark } from "./start-mark.ts";
@@ -128,7 +128,7 @@ export function TaskScheduleDialog({ task, onClose }: { task: Task; onClose(): v
           />
         </Row>
       )}
-      {team && <NoOrderWanted request={team.request} />}
+      {team && <OrdersWait request={team.request} />}
       {team && <WordsHeeded said={[team.request]} account={task.account} />}
       {isTeam && <OnlySimulates account={task.account} />}
       {error && <ErrorText>{error}</ErrorText>}

@@ -24,7 +24,7 @@ import { overviewTab } from "../orders/overview-tab.ts";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { UnreachedOrders } from "../settings/unreached-orders.tsx";
 import { selectedCase } from "../team/selection.ts";
-import { useWatchCount } from "../watches/use-watch-board.ts";
+import { useWaitingFindings, useWatchCount } from "../watches/use-watch-board.ts";
 import { useKeptByExperts } from "./kept-by-expert.ts";
 import { AutomationNotes } from "./notes.tsx";
 import { type Early, type GoesOn, GoesOnQuestion, RunNowQuestion } from "./questions.tsx";
@@ -218,6 +218,7 @@ function Automations() {
   const orders = list.data?.conditional_orders ?? [];
   const armed = list.data?.armed ?? [];
   const keptBy = useKeptByExperts(accounts, armed);
+  const findings = useWaitingFindings();
   const everywhere = accounts.map((one) => {
     const own = armed.find(({ account }) => account === one.key);
     const still = standingStill(one, armed);
@@ -226,9 +227,11 @@ function Automations() {
   });
   const here = everywhere.find(({ account }) => account === active?.key);
   /** The table has the tasks and the alerts of every account, and the conditional orders too while none is active. */
-  const elsewhere = everywhere.map(({ scheduled_tasks: _, ...one }) =>
-    active ? one : { ...one, conditional_orders: 0, orders_out: 0 },
-  );
+  const elsewhere = everywhere.map(({ scheduled_tasks: _, ...one }) => ({
+    ...one,
+    findings: findings[one.account],
+    ...(!active && { conditional_orders: 0, orders_out: 0 }),
+  }));
   const alerts = priceAlerts.use().filter(opensTeamCase);
 
   const act: Act = (call) => {

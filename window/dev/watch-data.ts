@@ -46,6 +46,7 @@ function madeUpWatch(index: number): WatchBoardWatch {
       team_holds: 0,
       waiting: Number(first),
       running: false,
+      size_held: null,
       tried: first,
     },
   };
@@ -96,5 +97,6 @@ export const madeUpBoard = (watches: number, findings: number, rounds: number): 
   findings: some(findings, madeUpFinding),
   rounds: some(rounds, madeUpRound),
   actions: [],
+  waiting: { "Demo:1001": 1 },
   today: { rounds, tokens: rounds * 18_400, cost_usd: rounds * 0.031 },
 });

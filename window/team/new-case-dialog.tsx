@@ -23,8 +23,8 @@ import { SchedulePicker } from "../schedule/picker.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { SymbolNotAllowedNote } from "../symbols/allow-symbol.tsx";
 import { SymbolCombobox } from "../symbols/combobox.tsx";
-import { NoOrderWanted } from "./no-order-wanted.tsx";
 import { OnlySimulates } from "./only-simulates.tsx";
+import { OrdersWait } from "./orders-wait.tsx";
 import { modeOptions, numberText, TEAM_REQUEST_EXAMPLES } from "./texts.ts";
 import { WordsHeeded } from "./words-heeded.tsx";
 import "./dialogs.css";
@@ -227,7 +227,7 @@ export function NewTeamCaseDialog({ simulated, onOpened, onScheduled, onClose, .
             }}
           />
         )}
-        <NoOrderWanted request={request} />
+        <OrdersWait request={request} />
         <WordsHeeded said={[request]} account={account} />
         <p className="muted">{hintText(later, simulated, mode)}</p>
         {!simulated && <OnlySimulates account={account} />}

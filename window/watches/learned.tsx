@@ -17,7 +17,6 @@ import { Toggle } from "../base/widgets/toggle.tsx";
 import { WordsHeeded } from "../team/words-heeded.tsx";
 import type { BoardCommands } from "./commands.ts";
 import { correctionField, isCorrection } from "./corrections.ts";
-import { SizeAsked } from "./size-asked.tsx";
 import { outcomeTone, rText } from "./texts.ts";
 
 const SHOWN_RESULTS = 3;
@@ -150,7 +149,6 @@ function Corrections(props: LearnedProps) {
           {t("Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.")}
         </p>
       )}
-      <SizeAsked said={corrections} />
       <WordsHeeded said={corrections} />
       {teaching && <NewCorrection {...props} text={typed} opened={opened} onText={setTyped} onClose={close} />}
     </div>

@@ -16,10 +16,12 @@ export const useWatchBoard = () => usePushed(BOARD);
 /** For what is always shown: the board tells of its own changes, and time alone changes nothing here. */
 const QUIET_BOARD = { ...BOARD, everyMs: 0 };
 
-/** How many findings wait for the user, in words; none when there are none. */
+/** How many findings wait for the user, by account. */
+export const useWaitingFindings = (): Record<string, number> => usePushed(QUIET_BOARD).data?.waiting ?? {};
+
+/** The same of all accounts, in words; none when there are none. */
 export function useWaitingFindingsText(): string | undefined {
-  const findings = usePushed(QUIET_BOARD).data?.findings ?? [];
-  const n = findings.filter(({ status }) => status === "waiting").length;
+  const n = Object.values(useWaitingFindings()).reduce((all, one) => all + one, 0);
   return n > 0 ? t("{n} menunggu keputusan Anda", { n }) : undefined;
 }
 

@@ -10,6 +10,7 @@ import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Tip } from "../base/widgets/tip.tsx";
 import { Toggle } from "../base/widgets/toggle.tsx";
+import { SizeHeld } from "../team/size-held.tsx";
 import { type BoardCommands, onlyLooksText, sendsReal } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
@@ -62,6 +63,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
       <div>
         <p>{watchScheduleText(config)}</p>
         <EntryLine {...props} />
+        <SizeHeld held={watch.size_held} />
       </div>
       <StateLine {...props} />
       {oldRule && (

@@ -156,6 +156,10 @@ export const watch = {
     "Order {ticket} should be cancelled: {why} The simulation doesn't touch it: cancel it in MT5, or enable LIVE.",
   "Order {ticket} sudah gugur, tetapi belum bisa dibatalkan dan masih bisa terisi; aplikasi terus mencobanya. {why} {refusal}":
     "Order {ticket} is void, but could not be cancelled yet and may still fill; the app keeps trying. {why} {refusal}",
+  "Masa berlaku order {ticket} sudah habis.": "The time of order {ticket} has run out.",
+  "Order {ticket} tidak lagi ada di broker.": "Order {ticket} is no longer at the broker.",
+  "Order itu tidak pernah terisi.": "It was never filled.",
+  "Tidak ada yang terbuka darinya.": "Nothing of it is open.",
   "Order terkirim tepat sebelum aplikasi ditutup (tiket {ticket}).":
     "The order went out just before the app was closed (ticket {ticket}).",
   "Aplikasi ditutup saat peluang ini diproses. Order untuk peluang ini tidak ada di MT5.":

@@ -38,6 +38,7 @@ export const screensFrame = {
   "tugas terjadwal": "scheduled tasks",
   alert: "alerts",
   "peluang Tim": "Team cases",
+  "peluang yang menunggu keputusan Anda": "opportunities waiting for your decision",
   "stop otomatis yang dijaga EA": "automatic stops kept by the EA",
   "target grid yang dijaga EA": "grid targets kept by the EA",
   "order bersyarat yang tidak dipantau": "conditional orders that nobody watches",

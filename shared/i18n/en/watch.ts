@@ -95,8 +95,12 @@ export const watch = {
     "None yet. Rate an opportunity as a Bad call to add one.",
   "Koreksi Anda tidak ingin order otomatis, jadi tidak ada order yang dikirim tanpa persetujuan Anda.":
     "Your corrections say no automatic orders, so none is sent without your approval.",
-  "Kata-kata Anda tentang ukuran tidak mengubah ukuran order. Order otomatis yang bisa lebih besar dari itu menunggu persetujuan Anda.":
-    "Your words about size don't change the size of orders. An automatic order that may be larger than they say waits for your approval.",
+  'Kata-kata Anda tentang ukuran tidak terbaca sebagai angka, jadi order otomatisnya menunggu persetujuan Anda. Tulis misalnya "0,01 lot" atau "risiko 0,5%".':
+    'Your words about size can\'t be read as a figure, so automatic orders wait for your approval. Write, for example, "0.01 lot" or "0.5% risk".',
+  "Ukurannya bisa lebih besar dari yang Anda tulis, jadi order otomatisnya menunggu persetujuan Anda.":
+    "The size may be larger than you wrote, so automatic orders wait for your approval.",
+  "Order otomatis yang lebih besar dari ukuran yang Anda tulis menunggu persetujuan Anda.":
+    "Automatic orders that are larger than you wrote wait for your approval.",
   "Hapus koreksi ini": "Delete this correction",
   "Tambah koreksi": "Add correction",
   "Lihat brief lengkap": "See the full brief",

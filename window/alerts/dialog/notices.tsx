@@ -9,8 +9,8 @@ import { Select } from "../../base/widgets/select.tsx";
 import { StatusChip } from "../../base/widgets/status-chip.tsx";
 import { playAlertSound } from "../../sound/alert-sound.ts";
 import { SymbolNotAllowedNote } from "../../symbols/allow-symbol.tsx";
-import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
+import { OrdersWait } from "../../team/orders-wait.tsx";
 import { WordsHeeded } from "../../team/words-heeded.tsx";
 import { type AlertNotify, DEFAULT_ALERT_NOTIFY, mayRepeatCase, opensCaseWhile } from "../records.ts";
 import { ALERT_REPEAT_CHOICES, ALERT_SOUND_CHOICES, worded } from "../words.ts";
@@ -114,7 +114,7 @@ export function Notices(props: NoticesProps) {
               {...AI_DENY}
             />
             {isHere && <SymbolNotAllowedNote symbol={choices.symbol} />}
-            <NoOrderWanted request={team} />
+            <OrdersWait request={team} />
             <WordsHeeded said={[team]} />
             {opensCaseWhile({ op: form.main.op, notify }) && (
               <p className="al-hint">

@@ -1,14 +1,15 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
+import { sizeHeld } from "../../../shared/size-held.ts";
 import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
-import { NoOrderWanted } from "../../team/no-order-wanted.tsx";
 import { OnlySimulates } from "../../team/only-simulates.tsx";
+import { OrdersWait } from "../../team/orders-wait.tsx";
+import { SizeHeld } from "../../team/size-held.tsx";
 import { WordsHeeded } from "../../team/words-heeded.tsx";
-import { SizeAsked } from "../size-asked.tsx";
-import { entryOf, type FormProps, sizeFields } from "./form.ts";
+import { entryOf, type FormProps, sizeFields, sizeRuleOf } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
 
@@ -29,7 +30,7 @@ const ENTRIES: Record<WatchConfig["entry"], { label: Phrase; hint: Phrase }> = {
 
 /** What its brief, which wants no order, makes of the chosen entry. */
 function BriefHeeded({ entry, brief }: Pick<WatchConfig, "entry" | "brief">) {
-  if (entry === "team") return <NoOrderWanted request={brief} />;
+  if (entry === "team") return <OrdersWait request={brief} />;
   if (!wantsNoOrder(brief)) return null;
   return entry === "auto" ? (
     <p className="watch-warning" role="status">
@@ -81,7 +82,7 @@ export function EntryFields(props: SizeFieldProps) {
           )}
         </Field>
       </div>
-      <SizeAsked said={[brief]} />
+      {entry === "auto" && <SizeHeld held={sizeHeld(brief, sizeRuleOf(form))} />}
     </>
   );
 }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { watchConfig } from "../../../shared/watch.ts";
-import { configOf, entryOf, firstForm, formProblem, nextRounds, type WatchForm, weeklyRounds } from "./form.ts";
+import { configOf, entryOf, firstForm, formProblem, nextRounds, type WatchForm, weeklyRounds, weekOf } from "./form.ts";
 import { modelChoice } from "./models.ts";
-import { withCopiedDay, withSlot } from "./week.ts";
+import { withCopiedDay, withoutSlot, withSlot } from "./week.ts";
 
 beforeEach(() => setLang("id"));
 
@@ -21,6 +21,14 @@ test("a new watch looks every quarter hour on weekday afternoons", () => {
       schedule: { kind: "simple", days: [1, 2, 3, 4, 5], all_day: false, from: "13:00", to: "22:00" },
     }),
   );
+});
+
+test("the hours that were typed for all days are each day's until one is changed", () => {
+  const form = filled({ hours: "weekly", days: [1, 2], from: "07:00", to: "15:00" });
+  const day = [{ from: "07:00", to: "15:00" }];
+  expect(configOf(form, "haiku").schedule).toEqual({ kind: "weekly", days: { 1: day, 2: day } });
+  const changed = { ...form, week: withoutSlot(weekOf(form), 2, 0), from: "08:00" };
+  expect(configOf(changed, "haiku").schedule).toEqual({ kind: "weekly", days: { 1: day } });
 });
 
 test.each<Partial<WatchForm>>([

@@ -17,7 +17,7 @@ import { nextRound, roundsPerWeek, type WatchSchedule, watchSlot } from "../../.
 import { weekdayShort } from "../../base/format.ts";
 import { numberText, typedNumber } from "../../base/numbers.ts";
 import { tooLong } from "../../base/widgets/limited-text.tsx";
-import { DEFAULT_WATCH_WEEK, filledDays } from "./week.ts";
+import { filledDays, type Week } from "./week.ts";
 
 /** The editor's fields, as they are typed. */
 export const watchForm = z.object({
@@ -36,6 +36,7 @@ export const watchForm = z.object({
   from: z.string(),
   to: z.string(),
   days: z.array(z.number()),
+  /** Empty until it is changed there: see `weekOf`. */
   week: z.record(z.string(), z.array(watchSlot)),
   /** The day to which a time is being added. */
   addingTo: z.number().optional(),
@@ -71,7 +72,7 @@ export function sizeFields(sizeMode: WatchSizing["mode"], sizing: WatchSizing) {
 function hoursFields(schedule: WatchSchedule | undefined): Pick<WatchForm, "hours" | "from" | "to" | "days" | "week"> {
   if (schedule?.kind === "weekly") return { ...FIRST_HOURS, hours: "weekly", week: schedule.days };
   const { all_day = false, from = FIRST_HOURS.from, to = FIRST_HOURS.to, days = FIRST_HOURS.days } = schedule ?? {};
-  return { hours: all_day ? "all_day" : "range", from, to, days, week: DEFAULT_WATCH_WEEK };
+  return { hours: all_day ? "all_day" : "range", from, to, days, week: {} };
 }
 
 export function firstForm(watch: Pick<WatchBoardWatch, "name" | "config"> | undefined, usual: WatchSizing): WatchForm {
@@ -112,8 +113,15 @@ export function withSymbol(symbols: string[], typed: string): string[] {
   return symbol && !there && symbols.length < MAX_WATCH_SYMBOLS ? [...symbols, symbol] : symbols;
 }
 
-function scheduleOf({ hours, week, days, from, to }: WatchForm): WatchSchedule {
-  if (hours === "weekly") return { kind: "weekly", days: filledDays(week) };
+/** The hours of each day: those that were typed for all of them, until one is changed. */
+export function weekOf({ week, days, from, to }: WatchForm): Week {
+  const isSet = Object.keys(week).length > 0 || !from || !to;
+  return isSet ? week : Object.fromEntries(days.map((day) => [day, [{ from, to }]]));
+}
+
+function scheduleOf(form: WatchForm): WatchSchedule {
+  const { hours, days, from, to } = form;
+  if (hours === "weekly") return { kind: "weekly", days: filledDays(weekOf(form)) };
   return { kind: "simple", days, all_day: hours === "all_day", ...(hours === "range" && { from, to }) };
 }
 
@@ -179,6 +187,11 @@ function sizingOf(form: WatchForm): WatchSizing {
   return form.sizeMode === "risk" ? { mode: "risk", percent: sizeOf(form) } : { mode: "lot", lot: sizeOf(form) };
 }
 
+export const sizeRuleOf = (form: WatchForm): Pick<WatchConfig, "sizing" | "exits"> => ({
+  exits: form.entry !== "team" && form.manualExits ? "manual" : "ai",
+  sizing: sizingOf(form),
+});
+
 export function configOf(form: WatchForm, model: string): WatchConfig {
   const { timeframe, manage, skip_closed, skip_quiet } = form;
   const entry = entryOf(form);
@@ -189,7 +202,6 @@ export function configOf(form: WatchForm, model: string): WatchConfig {
     schedule: scheduleOf(form),
     brief: form.brief.trim(),
     max_entries_day: form.dailyLimit.trim() ? wholeNumber(form.dailyLimit) : null,
-    exits: entry !== "team" && form.manualExits ? "manual" : "ai",
-    sizing: sizingOf(form),
+    ...sizeRuleOf(form),
   };
 }

@@ -5,9 +5,6 @@ export type Week = Record<string, WatchSlot[]>;
 
 export const MAX_SLOTS = 12;
 
-const USUAL_DAY = [{ from: "13:00", to: "22:00" }];
-export const DEFAULT_WATCH_WEEK: Week = { 1: USUAL_DAY, 2: USUAL_DAY, 3: USUAL_DAY, 4: USUAL_DAY, 5: USUAL_DAY };
-
 const startOf = (slot: WatchSlot) => ("at" in slot ? slot.at : slot.from);
 
 export const slotsOf = (week: Week, day: number): WatchSlot[] => week[day] ?? [];

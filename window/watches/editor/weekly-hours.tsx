@@ -8,7 +8,7 @@ import { MomentInput } from "../../base/widgets/moment-input.tsx";
 import { Select } from "../../base/widgets/select.tsx";
 import { WEEK_ORDER } from "../../schedule/editable.ts";
 import { watchSlotText } from "../schedule-text.ts";
-import { countedEvery, type FormProps } from "./form.ts";
+import { countedEvery, type FormProps, weekOf } from "./form.ts";
 import { onEnter, RemovableChip } from "./group.tsx";
 import { MAX_SLOTS, slotsOf, type Week, withCopiedDay, withoutSlot, withSlot } from "./week.ts";
 
@@ -25,7 +25,8 @@ interface SlotDraft {
 }
 
 export function WeeklyHoursEditor({ form, change }: FormProps) {
-  const { week, addingTo: adding } = form;
+  const { addingTo: adding } = form;
+  const week = weekOf(form);
   const onChange = (week: Week) => change({ week });
   const [draft, setDraft] = useState<SlotDraft>({ range: false, from: "08:00", to: "12:00" });
   const add = (day: number, slot: WatchSlot) => {
