@@ -939,9 +939,12 @@ describe("tasks", () => {
   });
 
   test("are made, paused, resumed, run at once and cancelled", async () => {
+    vi.stubEnv("TZ", "Asia/Makassar");
     const made = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "weekdays" });
+    vi.unstubAllEnvs();
     expect(made).toMatchObject({ prompt: "morning briefing", runs_at_wib: expect.stringMatching(/ 08:30$/) });
-    expect(asked).toMatchObject([{ op: "notify", quiet: true, body: expect.stringMatching(/01:30 UTC: morning/) }]);
+    const body = expect.stringMatching(/^\d+ \S+ 09\.30 = \S+ 01:30 UTC: morning/);
+    expect(asked).toMatchObject([{ op: "notify", quiet: true, body }]);
     const update = (change: object) => core.call("update_task", { id: made.id, ...change });
     await expect(update({ run_now: false })).rejects.toThrow("give one of");
     await expect(update({ paused: false })).rejects.toThrow("is not paused");

@@ -129,23 +129,27 @@ test("the morning's report tells what the night left undone, and never to try a 
   vi.setSystemTime(night);
   automations.claim(over.id, "pending", "expired");
   endUnsent(core.rt, refused, "refused", [because("conditional_passed", { level: 4100, price: 4200 })]);
-  automations.patch(task.id, outcome(task, undefined, "missed", false, night));
+  automations.patch(task.id, outcome(task, undefined, "missed: MT5 was not connected at its time", false, night));
   terminal.fault("trade", { drop: "after", match: ({ dry }) => dry === "0" });
   await expect(begin(callerNamed("mcp"), () => core.rt.resolve().guard.quickOpen(BUY))).rejects.toThrow("MAY");
 
   vi.setSystemTime("2026-03-03T23:30:00Z");
   const data = await report();
-  expect(data.automations.map(({ status }) => status)).toEqual(["failed", "expired", "missed"]);
+  const missed = "Terakhir terlewat: MT5 tidak terhubung pada waktunya";
+  expect(data.automations.map(({ status }) => status)).toEqual(["failed", "expired", missed]);
   expect(data.actions.at(-1)?.detail).toMatch(/^MT5 tidak menjawab. Order MUNGKIN sudah terkirim/);
 
   // What came later isn't told of that day, nor of the day before.
   const stored = automations.get(task.id) as typeof task;
-  automations.patch(task.id, { ...outcome(stored, undefined, "sent", true, Date.now() + DAY), status: "pending" });
+  automations.patch(task.id, {
+    ...outcome(stored, undefined, "sent to the terminal AI", true, Date.now() + DAY),
+    status: "pending",
+  });
   vi.setSystemTime(Date.now() + DAY);
   automations.cancel(task.id);
   const states = async (daysAgo: number) => (await report(daysAgo)).automations.map(({ status }) => status);
-  expect(await states(0)).toEqual(["sent, jadwal dibatalkan"]);
-  expect(await states(1)).toEqual(["failed", "expired", "missed"]);
+  expect(await states(0)).toEqual(["Sudah berjalan, jadwal dibatalkan"]);
+  expect(await states(1)).toEqual(["failed", "expired", missed]);
   expect(await states(2)).toEqual(["pending", "pending", "created"]);
 });
 

@@ -28,7 +28,7 @@ const OUTCOMES: Record<AuditOutcome, [word: CorePhrase, look?: Tone]> = {
   unknown: ["tidak pasti", "loss"],
 };
 
-/** Of plans, conditional orders and tasks. What a task's last run told is shown as it came. */
+/** Of plans, conditional orders and tasks. How a task's last run went comes in words already. */
 const STATUSES = new Map<string, CorePhrase>([
   ["created", "dibuat"],
   ["planned", "menunggu entry"],

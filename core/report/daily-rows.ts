@@ -4,9 +4,10 @@ import { conditionedOrder, conditionText } from "../../shared/condition-text.ts"
 import { t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
+import { leftOut } from "../../shared/task-result.ts";
 import { endedPhrase, type TeamCase } from "../../shared/team.ts";
 import { exact } from "../analysis/sum.ts";
-import type { AutomationOf } from "../automation/records.ts";
+import type { AutomationOf, ScheduledTask } from "../automation/records.ts";
 import type { Side } from "../bridge/records.ts";
 import type { AuditEntry } from "../store/audit.ts";
 import type { StoredEvent } from "../store/events.ts";
@@ -174,6 +175,19 @@ function caseText({ id, status, outcome, execution }: TeamCase): string {
   return ct("peluang #{id}: {how}", { id, how });
 }
 
+const RAN = /^(sent to the terminal AI|started an AI in the terminal|playing the routine|opening the team case)$/;
+
+/** How the last run of a day went. Why it was left out is kept in its user's words only of a task's newest run. */
+function runText(result: string, { last_result, last_why }: ScheduledTask): string {
+  if (RAN.test(result)) return t("Sudah berjalan");
+  if (result.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
+  const missing = leftOut(result);
+  if (!missing) return result;
+  const [, told] = /^(?:skipped|stopped at step \d+): (.+)/s.exec(result) ?? [];
+  const why = result === last_result && last_why ? last_why.map(toUser).join(" ") : told;
+  return [t(missing.note), missing.needsReason && why].filter(Boolean).join(": ");
+}
+
 interface TaskDay {
   /** In WIB. */
   day: string;
@@ -197,7 +211,7 @@ export function taskRow(
     noted === "opening the team case" &&
     (cases.find(({ id }) => id === latest) ??
       cases.find((one) => one.trigger === "task" && one.symbol === team?.symbol && one.request === team.request));
-  const result = opened ? caseText(opened) : noted;
+  const result = opened ? caseText(opened) : noted && runText(noted, data);
   const ended = inDay(ended_at) ? "cancelled" : isToday ? status : "created";
   const state = result && ended === "cancelled" ? `${result}, ${ct("jadwal dibatalkan")}` : (result ?? ended);
   const paused = state === "paused" ? standsBy(data.paused_by, data.paused_client) : undefined;

@@ -127,7 +127,7 @@ test("a watch waits two minutes for a seat; a session ends after its grace or it
 
 test.each([
   ["Gold stands at 3,429.", "Sesi AI berakhir tanpa melaporkan hasil."],
-  ["usage limit reached", "Batas pemakaian AI tercapai. Dicoba lagi pukul 08.35."],
+  ["usage limit reached", "Batas pemakaian AI tercapai. Dicoba lagi pukul 08.35 WIB."],
 ])("after a session that says %s the next round is: %s", async (said, next) => {
   const { watch, after, rounds, world, ended, runner } = office();
   world.script = `console.log(${JSON.stringify(said)})`;

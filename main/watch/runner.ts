@@ -149,7 +149,8 @@ export class WatchRunner {
       else this.#waiting.set(watch.id, watch.next_at);
     } else if (this.#rounds.has(watch.id)) this.#pass(watch, stillRunning());
     else if (quota) {
-      this.#pass(watch, t("Batas pemakaian AI tercapai. Dicoba lagi pukul {time}.", { time: wibClock(quota.until) }));
+      const time = `${wibClock(quota.until)} WIB`;
+      this.#pass(watch, t("Batas pemakaian AI tercapai. Dicoba lagi pukul {time}.", { time }));
     } else if (this.#full) {
       if (late) this.#pass(watch, t("Terlalu banyak putaran berjalan bersamaan (batas {n}).", { n: parallel() }));
     } else if (late) this.#pass(watch);

@@ -6,6 +6,7 @@ import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import type { AccountView } from "../../shared/status.ts";
+import { leftOut } from "../../shared/task-result.ts";
 import { hasBroker } from "../account/account.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { problemLine } from "../base/errors.ts";
@@ -132,26 +133,6 @@ export function conditionalReceipt(order: Sent): string {
   return joined(". ", ticket && t("Tiket {ticket}", { ticket }), price && beyondLevel(order, price));
 }
 
-/** Why a run was left out, by how the task runner's result begins. The first match counts. */
-const LEFT_OUT: [start: string, note: Phrase][] = [
-  ["skipped: the market", "Terakhir dilewati: pasar sedang tutup"],
-  ["skipped: a position", "Terakhir dilewati: masih ada posisi di simbol ini"],
-  ["skipped: the case", "Terakhir dilewati: peluang sebelumnya belum selesai"],
-  ["skipped: another case", "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini"],
-  ["skipped: its account", "Terakhir dilewati: akunnya sudah dihapus"],
-  ["skipped: trading by AI", "Terakhir dilewati: AI sedang dijeda"],
-  ["skipped: ZUV is locked", "Terakhir dilewati: ZUV sedang terkunci"],
-  ["skipped", "Terakhir dilewati"],
-  ["stopped: ZUV", "Terakhir terputus: periksa apa yang belum dikerjakan"],
-  ["stopped", "Terakhir berhenti sebelum selesai"],
-  ["missed: no AI", "Terakhir terlewat: tidak ada AI yang berjalan di Terminal"],
-  ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
-  ["missed: the team", "Terakhir terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh"],
-  ["missed: the app window", "Terakhir terlewat: layar menampilkan akun lain pada waktunya"],
-  ["missed: the app was open", "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya"],
-  ["missed", "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur"],
-];
-
 /** Why the last run was left out, broken off or failed; empty when it wasn't. */
 export function taskSkipNote({
   last_result: result,
@@ -159,8 +140,8 @@ export function taskSkipNote({
   refused,
   case: opened,
 }: Pick<Task, "last_result" | "why" | "refused" | "case">): string {
-  const [start, note] = LEFT_OUT.find(([start]) => result?.startsWith(start)) ?? [];
-  if (start && note) return joined(": ", t(note), !start.includes(":") && problemLine({ why }));
+  const missing = leftOut(result ?? "");
+  if (missing) return joined(": ", t(missing.note), missing.needsReason && problemLine({ why }));
   if (refused) return t("Terakhir ada yang belum terlaksana: {list}", { list: refused.join("; ") });
   if (result?.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";

@@ -1,7 +1,13 @@
 import { round } from "../../core/analysis/round.ts";
-import type { EquityAnswer } from "./equity-chart.tsx";
+import type { EquityAnswer, Held } from "./equity-chart.tsx";
 
 type Told = Pick<EquityAnswer["stats"], "max_drawdown" | "max_drawdown_pct" | "min_equity">;
+
+/**
+ * What the account holds, as far as is known: the answer may have come after `held` was read, and a rise between the two would
+ * read as a fall.
+ */
+export const latestOf = (told: Held, held: Held | undefined): Held => (held && held.time > told.time ? held : told);
 
 /** The answer's deepest figures, now that the account was worth so little since. */
 export function deepestBy({ now, stats }: { now: EquityAnswer["now"]; stats: Told }, lowest: number): Told {

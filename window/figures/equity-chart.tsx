@@ -4,7 +4,7 @@ import { timeframeSeconds } from "../../shared/timeframes.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { formatAmount, formatTime, formatWithUnit, serverTimeText } from "../base/format.ts";
 import { EmptyLine } from "../base/widgets/empty-state.tsx";
-import { deepestBy } from "./deepest.ts";
+import { deepestBy, latestOf } from "./deepest.ts";
 import { EQUITY_CHART_HEIGHT, equityLayout, PLOT_BOTTOM, PLOT_TOP } from "./equity-layout.ts";
 import { GridLine, Readout } from "./plot-parts.tsx";
 import { TableLink } from "./table-link.tsx";
@@ -22,8 +22,9 @@ const LABEL_HEIGHT = 14;
 /** What the account holds at one moment. */
 export type Held = Pick<EquityAnswer["now"], "time" | "balance" | "equity" | "floating">;
 
-export function EquityChart({ answer, now = answer.now }: { answer: EquityAnswer; now?: Held }) {
+export function EquityChart({ answer, now: held }: { answer: EquityAnswer; now?: Held }) {
   const [tableShown, showTable] = useState(false);
+  const now = latestOf(answer.now, held);
   const { currency } = answer;
   const stats = deepestBy(answer, useLowest(answer, now));
   // The curve ends with what the account holds now: the last candle may be days old, and its equity is an estimate. Of one

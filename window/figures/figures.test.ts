@@ -3,7 +3,7 @@ import type { AccountSnapshot, AccountView } from "../../shared/status.ts";
 import { accountLine, accountTotals } from "./account-totals.ts";
 import { barsLayout } from "./bars-layout.ts";
 import { analyticDays } from "./choices.ts";
-import { deepestBy } from "./deepest.ts";
+import { deepestBy, latestOf } from "./deepest.ts";
 import { equityLayout } from "./equity-layout.ts";
 import { GROUP_NAMES } from "./group-names.ts";
 import { percentText, winRateText } from "./texts.ts";
@@ -98,6 +98,15 @@ test("only connected real money with a rate is added up", () => {
     lowestMargin: { figures: { margin_level_pct: 150 } },
   });
   expect(accountTotals(lines.slice(4))).toMatchObject({ equity: undefined, positions: undefined });
+});
+
+test("what the account held before the curve was read is no fall after it", () => {
+  const held = (second: number, equity: number) => {
+    return { time: `2026-03-02T10:00:0${second}Z`, equity, balance: 1000, floating: equity - 1000 };
+  };
+  const told = held(2, 1014);
+  const latest = [held(1, 1000), held(2, 1000), held(3, 1000), undefined].map((one) => latestOf(told, one).equity);
+  expect(latest).toEqual([1014, 1014, 1000, 1014]);
 });
 
 test("the deepest figures keep up with a loss that grows after they were told", () => {

@@ -119,6 +119,14 @@ test("a moved stop shows what it would bring, and not the whole account's margin
   ]);
 });
 
+test("a break-even shows what its stop would bring", () => {
+  const rule = { break_even: { when_price_reaches: 2350, stop_moves_to: 2341 }, result_at_break_even: -1.2 };
+  expect(text(orderFigures(preview(rule), units))).toEqual([
+    "Break-even: SL pindah ke 2.341,00 saat harga mencapai 2.350,00",
+    "Hasil jika kena SL break-even: −1,20 USD: down",
+  ]);
+});
+
 test("the removal of an automatic stop shows what it was", () => {
   const was = { break_even: { when_price_reaches: 2350, stop_moves_to: 2341 }, trailing: "off" } as const;
   const removal = preview({ break_even: "off", trailing: "off", replaces: was });

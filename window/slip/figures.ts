@@ -93,6 +93,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   if (sl !== undefined) rows.push({ term: "Stop loss", value: levelChangeText(sl, digits) });
   if (tp !== undefined) rows.push({ term: "Take profit", value: levelChangeText(tp, digits) });
   rows.push(...ruleFigures(preview, digits));
+  ifReached(t("Hasil jika kena SL break-even"), preview.result_at_break_even);
   ifReached(t("Hasil jika kena SL"), preview.result_at_sl);
   ifReached(t("Hasil jika kena TP"), preview.result_at_tp);
   ifReached(t("Rugi jika kena SL"), isNumber(loss_if_sl) ? -Math.abs(loss_if_sl) : undefined);

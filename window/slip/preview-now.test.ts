@@ -67,6 +67,14 @@ test.each<[string, object, object]>([
     },
   ],
   [
+    "a break-even, with the swap that was charged since",
+    {
+      about: { action: "auto", ticket: 7 },
+      ...{ break_even: { when_price_reaches: 4805, stop_moves_to: 4800.3 }, result_at_break_even: 3 },
+    },
+    { price_now: 4790, result_at_break_even: -1 },
+  ],
+  [
     "a new stop, while the old one was tightened by hand",
     { about: { action: "modify_order", ticket: 5 }, price: stays(4700), sl: { from: 4680, to: 4685 } },
     { overtaken: [{ name: "sl", from: 4680, to: 4690 }] },

@@ -107,7 +107,7 @@ export function previewNow(
   }
   const entry = (about.action === "modify_order" ? orders : positions)?.find((one) => goesBy(one, about.ticket));
   if (!entry || !facts) return undefined;
-  if (about.action === "auto") return { ...preview, price_now: (entry as Position).price_current };
+  if (about.action === "auto") return ruleNow(preview, entry as Position, facts, currency);
   return changeNow(preview, entry, facts, currency);
 }
 
@@ -180,8 +180,26 @@ function resizedOf(held: readonly Lots[], open: readonly Lots[]): SlipPreview["r
 const follow = <L>(level: L, now: number): L =>
   isChange(level) ? { ...level, from: now, ...(level.stays && { to: now }) } : level;
 
+/** What an entry at `from` brings if it closes at a price. */
+function resultsFrom(from: number | null, entry: Position | Order, facts: SymbolFacts, currency: string) {
+  const swap = "swap" in entry ? orNaN(entry.swap) : 0;
+  const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, entry.volume);
+  return (level: number) =>
+    level && from ? round((level - from) * directionOf(orderSide(entry.type)) * perPrice(level) + swap) : null;
+}
+
+function ruleNow(preview: SlipPreview, position: Position, facts: SymbolFacts, currency: string): SlipPreview {
+  const { break_even: rule } = preview;
+  const resultAt = resultsFrom(position.price_open, position, facts, currency);
+  return {
+    ...preview,
+    price_now: position.price_current,
+    ...(rule && rule !== "off" && moneyPerPrice(facts) > 0 && { result_at_break_even: resultAt(rule.stop_moves_to) }),
+  };
+}
+
 function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts, currency: string): SlipPreview {
-  const { price_open, volume, type } = entry;
+  const { price_open, volume } = entry;
   const [price, sl, tp] = [
     follow(preview.price, price_open),
     follow(preview.sl, entry.sl),
@@ -192,10 +210,7 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   const limit_price = "limit_price" in entry ? entry.limit_price : undefined;
   const entered = limit_price === undefined ? target(price) || price_open : limit_price;
   const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, volume);
-  const direction = directionOf(orderSide(type));
-  const swap = "swap" in entry ? orNaN(entry.swap) : 0;
-  const resultAt = (level: number) =>
-    level && entered ? round((level - entered) * direction * perPrice(level) + swap) : null;
+  const resultAt = resultsFrom(entered, entry, facts, currency);
   const [stop, waits] = [target(sl), preview.about.action === "modify_order"];
   const lost = waits && stop && entered ? lostDistance(Math.abs(entered - stop), facts) : undefined;
   return {

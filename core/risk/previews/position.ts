@@ -223,8 +223,7 @@ export async function prepareModify(
 
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
-  const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
-  const at = (level: number) => resultAt(level, position.price_open, directionOf(type), perPrice, position.swap);
+  const at = resultOf(position, info, currency);
   const [broker_check, ofUser, early, ofDay] = await Promise.all([
     brokerCheck(guard, request, symbol),
     usersLevelWarnings(guard, position, levels),
@@ -263,6 +262,12 @@ export async function prepareModify(
   return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl), goesBack };
 }
 
+/** What the position brings if it closes at a price, with the swap that it was charged so far. */
+function resultOf({ type, volume, price_open, swap }: Position, info: SymbolInfo, currency: string) {
+  const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
+  return (level: number) => resultAt(level, price_open, directionOf(type), perPrice, swap);
+}
+
 async function targetWarnings({ broker }: TradeGuard, { comment }: Position, currency: string): Promise<Reason[]> {
   const grid = gridIdOf(comment);
   if (grid === undefined || !broker.basketSupported()) return [];
@@ -278,7 +283,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   // A rule outlives the leave to manage others' positions. The program may always take back its own.
   const position = await (isRemoval ? openPosition : ownPosition)(guard, ticket, asked);
   const { symbol, type, volume, price_open } = position;
-  const info = await guard.broker.getSymbolInfo(symbol);
+  const [info, { currency }] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
   const { be_trigger = 0, be_offset = 0, trail = 0 } = ruleOnTicks(rule, info, directionOf(type) * price_open);
   const away = position.tp ? directionOf(type) * (position.tp - price_open) : 0;
   const problems = [
@@ -315,6 +320,8 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     opened_at: price_open,
     price_now: position.price_current,
     ...atPrices({ be_trigger, be_offset, trail }),
+    // A stop at the opening price may still cost its owner: the swap isn't in the price.
+    ...(be_trigger > 0 && { result_at_break_even: resultOf(position, info, currency)(reached(be_offset)) }),
     ...(old && { replaces: atPrices(old) }),
     note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",
     ...(warnings.length > 0 && remarks("warnings", warnings)),

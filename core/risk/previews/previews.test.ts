@@ -561,9 +561,10 @@ test("a stop that its automatic rule may move back is told, and what a new rule 
 
 test("an automatic stop rule, and its removal", async () => {
   const { guard, paper } = paperGuard();
-  const { ticket } = paper.hold({ type: "SELL" });
+  const { ticket } = paper.hold({ type: "SELL", swap: -12.5 });
   expect(await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 1 })).toMatchObject({
     break_even: { when_price_reaches: 1995, stop_moves_to: 1999 },
+    result_at_break_even: -11.5,
     trailing: "off",
   });
   paper.autos = [{ ticket, be_trigger: 5, be_offset: 1, trail: 0 } as never];

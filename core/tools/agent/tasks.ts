@@ -2,6 +2,7 @@ import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { moment } from "../../../shared/refusals/wording.ts";
 import { teamMode } from "../../../shared/team.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote } from "../../automation/outcome.ts";
@@ -259,7 +260,8 @@ export const scheduleTaskTools = [
       );
       const { key } = rt.account();
       const whose = rt.book.noteName(key);
-      const body = `${whose ? `${whose}, ` : ""}${minuteText(due)} UTC: ${prompt}`;
+      // First by its user's own clock, as Automation shows it.
+      const body = `${whose ? `${whose}, ` : ""}${moment(runs.runs_at)} = ${minuteText(due)} UTC: ${prompt}`;
       const beside = besideTask(rt, id);
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300), key);
       return {

@@ -313,6 +313,7 @@ export const marketTrading = {
   "Harga masuk": "Entry price",
   "Harga order": "Order price",
   "Hasil jika kena SL": "Result if SL is hit",
+  "Hasil jika kena SL break-even": "Result if the break-even SL is hit",
   "Hasil jika kena TP": "Result if TP is hit",
   "Rugi jika kena SL": "Loss if SL is hit",
   "Untung jika kena TP": "Profit if TP is hit",

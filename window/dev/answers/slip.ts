@@ -69,6 +69,7 @@ const FIGURES: { [Name in SlipOrder["tool"]]?: (args: ToolArgs<Name>) => Partial
     opened_at: 2338.1,
     price_now: 2350.21,
     break_even: { when_price_reaches: 2343.1, stop_moves_to: 2338.6 },
+    result_at_break_even: 5,
     trailing: "off",
     broker_check: "ok",
   }),
