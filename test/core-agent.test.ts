@@ -943,7 +943,7 @@ describe("tasks", () => {
     const made = await core.call("schedule_task", { prompt, at_wib: "08:30", repeat: "weekdays" });
     vi.unstubAllEnvs();
     expect(made).toMatchObject({ prompt: "morning briefing", runs_at_wib: expect.stringMatching(/ 08:30$/) });
-    const body = expect.stringMatching(/^\d+ \S+ 09\.30 = \S+ 01:30 UTC: morning/);
+    const body = expect.stringMatching(/^\d+ \S+ 09\.30: morning/);
     expect(asked).toMatchObject([{ op: "notify", quiet: true, body }]);
     const update = (change: object) => core.call("update_task", { id: made.id, ...change });
     await expect(update({ run_now: false })).rejects.toThrow("give one of");

@@ -51,7 +51,6 @@ const ORDERS_WAIT =
 
 type TaskRow = AutomationOf<"task">;
 
-const minuteText = (at: number) => new Date(at).toISOString().slice(0, 16).replace("T", " ");
 const howMany = (...inputs: unknown[]) => inputs.filter((input) => input !== undefined).length;
 
 export const nextRunOf = ({ status, due_at }: TaskRow) => (status === "pending" ? due_at : null);
@@ -253,15 +252,14 @@ export const scheduleTaskTools = [
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
-      const { id, due, runs, repeat, schedule } = await addTask(
+      const { id, runs, repeat, schedule } = await addTask(
         rt,
         { prompt, words: theCall().said?.join("\n") },
         when,
       );
       const { key } = rt.account();
       const whose = rt.book.noteName(key);
-      // First by its user's own clock, as Automation shows it.
-      const body = `${whose ? `${whose}, ` : ""}${moment(runs.runs_at)} = ${minuteText(due)} UTC: ${prompt}`;
+      const body = `${whose ? `${whose}, ` : ""}${moment(runs.runs_at)}: ${prompt}`;
       const beside = besideTask(rt, id);
       showNote(rt, ct("Tugas terjadwal #{id} dibuat", { id }), body.slice(0, 300), key);
       return {
