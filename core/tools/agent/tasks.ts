@@ -252,11 +252,7 @@ export const scheduleTaskTools = [
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
-      const { id, runs, repeat, schedule } = await addTask(
-        rt,
-        { prompt, words: theCall().said?.join("\n") },
-        when,
-      );
+      const { id, runs, repeat, schedule } = await addTask(rt, { prompt, words: theCall().said?.join("\n") }, when);
       const { key } = rt.account();
       const whose = rt.book.noteName(key);
       const body = `${whose ? `${whose}, ` : ""}${moment(runs.runs_at)}: ${prompt}`;
