@@ -13,6 +13,27 @@ import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
+/** `lost`: the expert doesn't have it now, and gets it again as soon as it takes it. Until then it moves no stop. */
+export interface KeptRule extends EaAutoRule {
+  lost?: true;
+}
+
+/** The break-even and trailing rules that hold: all of them may move the stop of an open position. */
+export async function keptRules({ audit, broker, opts }: TradeGuard): Promise<KeptRule[]> {
+  const lost = audit.rules
+    .inForce(opts.accountKey ?? "")
+    .flatMap((rule) => (rule.action === "auto" && rule.strayed && !rule.removing && rule.setting !== true ? rule : []));
+  const held = await broker.getAutoRules();
+  const missing = lost.filter(({ id }) => !held.some(({ ticket }) => ticket === id));
+  if (missing.length === 0) return held;
+  const positions = await broker.getPositions();
+  const back = missing.flatMap(({ id: ticket, be_trigger = 0, be_offset = 0, trail = 0 }) => {
+    const position = positions.find((each) => each.ticket === ticket);
+    return position ? { ticket, symbol: position.symbol, be_trigger, be_offset, trail, lost: true as const } : [];
+  });
+  return [...held, ...back];
+}
+
 /** Nothing where the terminal doesn't tell its rules: no change of a stop fails because of that. */
 export const toldRules = (guard: TradeGuard): Promise<readonly EaAutoRule[] | undefined> =>
   guard.autoRules().catch(() => undefined);
@@ -135,15 +156,17 @@ export function movedBackTo(
 }
 
 /** A rule with its position, and where the position's stop belongs by now if it doesn't stand there. */
-interface StandingStop {
-  rule: EaAutoRule;
+interface StandingStop<Rule extends EaAutoRule> {
+  rule: Rule;
   position?: Position;
   belongsAt?: number;
 }
 
-/** The expert's rules with their stops as they stand: it doesn't tell when the broker refuses to move one. */
-export async function standingStops(guard: TradeGuard): Promise<StandingStop[]> {
-  const rules = await guard.autoRules();
+/** The rules with their stops as they stand: the expert doesn't tell when the broker refuses to move one. */
+export async function standingStops<Rule extends EaAutoRule>(
+  guard: TradeGuard,
+  rules: readonly Rule[],
+): Promise<StandingStop<Rule>[]> {
   if (rules.length === 0) return [];
   const positions = await guard.broker.getPositions();
   return Promise.all(
@@ -162,12 +185,15 @@ export async function standingStops(guard: TradeGuard): Promise<StandingStop[]> 
 
 /** The same for AIs. */
 export async function autoStops(guard: TradeGuard) {
-  const stops = await standingStops(guard);
+  const stops = await standingStops(guard, await guard.autoRules());
   const blocks = stops.length > 0 ? blocksOf(await guard.broker.getTradeLimits()) : [];
-  return stops.map(({ rule: told, position, belongsAt }) => {
+  return stops.map(({ rule: { lost, ...told }, position, belongsAt }) => {
     const rule = { ...told, ...(blocks.length > 0 && remarks("blocked_by", blocks)) };
     if (!position) return rule;
     const { sl } = position;
+    if (lost) {
+      return { ...rule, sl, note: "the EA has lost this rule and moves no stop by it until the app has set it again" };
+    }
     if (belongsAt === undefined) return { ...rule, sl };
     const note = `by this rule the stop belongs at ${belongsAt} now. If it still stands at ${sl} some seconds later, the broker refuses to move it: tell the user`;
     return { ...rule, sl, note };

@@ -16,7 +16,7 @@ import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
 import { leftBehind, newOrderOf, noLongerAsked, openedOrder, type Sender, stillStanding } from "./also-sent.ts";
-import type { AutoRule } from "./auto-stops.ts";
+import { type AutoRule, keptRules } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
 import { type Bundle, bundleRow } from "./bundles/bundle.ts";
@@ -592,9 +592,9 @@ export class TradeGuard {
     return closeAll(this, onlyProfit);
   }
 
-  /** The break-even and trailing rules that the expert applies now. */
+  /** The break-even and trailing rules that the expert applies now, or gets again. */
   autoRules() {
-    return this.broker.getAutoRules();
+    return keptRules(this);
   }
 
   condRequest(order: NewOrder): CondOrder {

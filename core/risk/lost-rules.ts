@@ -173,7 +173,7 @@ async function findLostRules(
       continue;
     }
     if (isHeld) continue;
-    const [first] = neededFor(rule, positions, orders);
+    const [first] = openFor(rule, positions, orders);
     const isBack =
       first && !rule.gone && (await asProgram(() => setBack(rt, known, rule, first.symbol, refusals), known));
     if (!isBack) gone.push(rule);
@@ -198,7 +198,12 @@ async function findLostRules(
       rules.push(rule);
       if (!rule.gone) news.push({ rule, symbol: first.symbol, ...(passed && { profit: grid.floating }) });
       rt.audit.rules.keep(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
-    } else if (rule.action === "basket" && rule.unset !== true) over.push(rule);
+    } else if (rule.action === "basket") {
+      if (rule.unset !== true) over.push(rule);
+    } else if (openFor(rule, positions, orders).length > 0) {
+      // Nobody misses a break-even that is done. It ends here, or it would come back once its user loosens the stop.
+      rt.audit.rules.drop(account, rule);
+    }
   }
   noteLost(known, news);
   await tellReached(rt, known, over);
@@ -285,7 +290,7 @@ export async function setRefusedBack(rt: Runtime, known: TradingAccount): Promis
     const positions = stops.length > 0 ? await broker.getPositions() : [];
     const refusals: Refusal[] = [];
     for (const rule of stops) {
-      const [position] = neededFor(rule, positions, []);
+      const [position] = openFor(rule, positions, []);
       // It has closed, or somebody has set its rule since.
       if (!position || !rule.strayed) refused.forget(guard, nameOf(rule));
       else await setBack(rt, known, rule, position.symbol, refusals);
@@ -506,17 +511,24 @@ export async function tellReached(
   }
 }
 
-/** What is open and counts on this rule. */
-export function neededFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
+/** What is open that this rule is for. */
+function openFor(rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) {
   if (rule.action === "basket") {
     // What has the grid's comment from somebody else was never to close with it.
     const given = rule.unset || !rule.tickets ? undefined : rule.tickets.split(",").map(Number);
     const members = [...positions, ...orders].filter(({ comment }) => gridIdOf(comment) === rule.id);
     return given ? members.filter(({ ticket }) => given.includes(ticket)) : members;
   }
-  if (rule.action !== "auto") return [];
-  return positions.filter((position) => position.ticket === rule.id && canMoveStop(rule, position));
+  return rule.action === "auto" ? positions.filter(({ ticket }) => ticket === rule.id) : [];
 }
+
+/** What is open and counts on this rule. */
+export const neededFor = (rule: ExpertRule, positions: readonly Position[], orders: readonly PendingOrder[]) =>
+  openFor(
+    rule,
+    positions.filter((position) => rule.action !== "auto" || canMoveStop(rule, position)),
+    orders,
+  );
 
 /**
  * Notes the rules whose position or grid is over: while the terminal is away, they aren't told as what it guards. They aren't

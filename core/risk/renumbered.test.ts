@@ -246,3 +246,35 @@ test.each([
   await expect.poll(news, { timeout: 10_000 }).toEqual([{ code, facts }]);
   await expect.poll(rules, { timeout: 10_000 }).toEqual(isKept ? [[now[2], 4]] : []);
 });
+
+test("a break-even that is done may move the stop back after a renumbering, and ends for good where the expert loses it", async () => {
+  const { terminal, tickets, confirm, call, rules, listed, news } = await start([0]);
+  const [ticket] = tickets;
+  const { account, expert } = terminal;
+  terminal.setPrice("XAUUSD", 2006, 0);
+  expect(account.positions.get(ticket)).toMatchObject({ sl: 2000.5 });
+  await expect.poll(listed).toEqual([expect.objectContaining({ sl: 2000.5, auto_stop: true })]);
+
+  expert.blockedBy = "Algo Trading is switched off in the terminal toolbar";
+  const { ticket: now } = account.renumber(ticket);
+  terminal.step();
+  await expect.poll(news, { timeout: 10_000 }).toHaveLength(1);
+  // Until the expert takes the rule again, everybody hears of it all the same.
+  expect(rules()).toEqual([]);
+  expect(await call("list_auto_stops", {})).toEqual([
+    expect.objectContaining({ ticket, be_trigger: 5, note: expect.stringContaining("has lost this rule") }),
+  ]);
+  const { why } = await call("preview_modify_position", { ticket, sl: 1985 });
+  expect(why).toContainEqual({ code: "auto_stop_moves_back", facts: { to: 2000.5 } });
+  expert.blockedBy = "";
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 5]]);
+
+  expert.autos.clear();
+  terminal.drop();
+  await expect.poll(listed, { timeout: 10_000 }).toEqual([expect.not.objectContaining({ auto_stop: true })]);
+  await confirm("preview_modify_position", { ticket, sl: 1985 });
+  terminal.drop();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect([rules(), account.positions.get(now)!.sl]).toEqual([[], 1985]);
+  expect(news()).toEqual([expect.objectContaining({ code: "positions_renumbered" })]);
+}, 30_000);

@@ -74,7 +74,7 @@ async function findStuck({ broker, guard }: TradingAccount, look: Looks): Promis
   const ticksOf = new Map<string, string>();
   const stuck: StuckStop[] = [];
   const unsure = unsureRules(guard);
-  const standing = await standingStops(guard);
+  const standing = await standingStops(guard, await broker.getAutoRules());
   const held = standing.map(({ rule }) => rule);
   noteHeld(guard, unsure, held);
   for (const { rule, position, belongsAt: to } of standing) {
