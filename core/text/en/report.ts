@@ -292,6 +292,7 @@ export const report = {
   "Per hari": "By day",
   "Senin sampai Minggu, waktu server MT5.": "Monday to Sunday, MT5 server time.",
   "Waktu server MT5.": "MT5 server time.",
+  "Jam di dalam teks alert adalah jam komputer.": "Times in the text of an alert are by the computer's clock.",
   "Dari mana hasilnya": "Where the result came from",
   "Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka.":
     "Net profit of trades closed in the week. Sessions by the hour the position was opened.",
