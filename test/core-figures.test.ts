@@ -397,6 +397,16 @@ describe("what was my real drawdown", () => {
     expect(answer.curve).toContainEqual(expect.objectContaining({ equity_low: answer.stats.min_equity }));
   });
 
+  test("a hedge is worth in the curve what it is at the broker, which counts the spread of both its sides", async () => {
+    const terminal = await core.terminal({ login: 77 });
+    onTestFinished(() => terminal.offline());
+    terminal.setPrice("XAUUSD", 4000, 50);
+    for (const side of ["BUY", "SELL"] as const) terminal.open({ symbol: "XAUUSD", side, volume: 1 });
+    const { now, curve } = await core.call("get_equity_curve", { account: "77" });
+    expect(now.floating).toBeLessThan(0);
+    expect(curve.at(-1).equity).toBe(now.equity);
+  });
+
   test.each([7, 0])("a balance in the curve of %d days is that of its time", async (days) => {
     const { curve } = await core.call("get_equity_curve", { ...ON_CENTS, days, points: 500 });
     const balanceAt = (time: string) =>

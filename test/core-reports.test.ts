@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { asProgram, begin, callerNamed } from "../core/call/call.ts";
+import { APP_ALERT } from "../core/store/events.ts";
 import { end } from "../core/team/moves/turns.ts";
 import { setCoreLang } from "../core/text/ct.ts";
 import { setLang } from "../shared/i18n/t.ts";
@@ -237,6 +238,14 @@ test("the week tells when an alert went off, however late the program heard of i
   );
   const { text } = await render("weekly_review");
   expect(text).toContain("13 Jan 08:15, equity below 2,400.00 USC");
+});
+
+test("the week tells whose clock an alert's own text goes by", async () => {
+  await connect();
+  const text = "Triggered Jan 13, 15:15, while ZUV was not watching.";
+  const fired = { event: APP_ALERT, time: Date.parse("2026-01-13T08:15:00Z") / 1000, name: "", text };
+  core.rt.events.addPushed(fired, core.rt.active!);
+  expect((await render("weekly_review")).text).toContain("MT5 server time. Times in the text of an alert are by the");
 });
 
 test("an account without a trade gets every page", async () => {

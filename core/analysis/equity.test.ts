@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Deal, Position } from "../bridge/records.ts";
 import { equitySteps, equityTimeframe, type RecordedEquity, thin } from "./equity.ts";
-import { deal, paid, position } from "./sample-account.ts";
+import { deal, paid, position, unix } from "./sample-account.ts";
 import { atOnce } from "./steps.ts";
 import { brokerCandles } from "./testing.ts";
 
@@ -291,6 +291,32 @@ test.each([
 ])("%s", (_, deals, open, lows) => {
   expect(estimate(deals, open).points.map(({ equity_low }) => equity_low - 1000)).toEqual(lows);
 });
+
+test.each(["open", "closed"])(
+  "a position that is %s by now has lost its swap in the nights that charged it",
+  (state) => {
+    const days = brokerCandles(Array(4).fill([100, 100, 100, 100]), 1440);
+    // From a Monday to a Thursday, with three nights on Wednesday.
+    const monday = unix("2026-03-02T00:00");
+    const candles = days.map((candle, i) => ({ ...candle, time: monday + i * 86_400 }));
+    const of = { position_id: 1, volume: 1, price: 100 };
+    const opened = deal(monday + 60, "BUY", of);
+    const closed = deal(candles[3].time + 60, "SELL", { ...of, entry: "OUT", swap: -50 });
+    const held = position("BUY", 1, 100, { ticket: 1, time: opened.time, swap: -50 });
+    const [deals, open] = state === "open" ? [[opened], [held]] : [[opened, closed], []];
+    const { points, stats } = atOnce(
+      equitySteps(
+        [paid(monday, 1000), ...deals],
+        open,
+        new Map([["XAUUSD", candles]]),
+        86_400,
+        new Map([["XAUUSD", 10]]),
+      ),
+    );
+    expect(points.map(({ equity }) => equity)).toEqual([1000, 990, 980, 950]);
+    expect(stats).toMatchObject({ max_drawdown: 50, min_equity: 950 });
+  },
+);
 
 test("a symbol without candles is named, and its results still count", () => {
   const other = { symbol: "GONE", profit: -7 };

@@ -1,16 +1,17 @@
 import type { BrokerCandle, Deal, Position } from "../bridge/records.ts";
 import { inTimeOrder, isCarried, isTrade } from "./deals.ts";
-import { EquityBooks, type Holding } from "./equity-books.ts";
+import { EquityBooks, floatingAt, type Holding } from "./equity-books.ts";
 import { groupBy } from "./group-by.ts";
-import { DAY } from "./performance/days.ts";
+import { DAY, weekdayOf } from "./performance/days.ts";
 import { SincePeak } from "./performance/since-peak.ts";
 import { round } from "./round.ts";
 import type { Steps } from "./steps.ts";
 import { exact, sum } from "./sum.ts";
+import { swapNights } from "./swap-nights.ts";
 
 /*
  * The terminal keeps no past equity. It is estimated by replaying the deals candle by candle and valuing what was open
- * at the candle's prices; swap on open positions and the spread are not in it.
+ * at the candle's prices, with each symbol's usual spread and the swap of the nights until then.
  */
 
 const MOST_BARS = 1000;
@@ -99,11 +100,13 @@ export function* equitySteps(
   valuePerPoint: ReadonlyMap<string, number>,
   /** Where the curve begins. Earlier candles only tell what was open by then, and at which price. */
   from = 0,
-  /** Oldest first: what the account is known to have had. */
+  /** Oldest first, up to now: what the account is known to have had. */
   recorded: readonly RecordedEquity[] = [],
   /** The balance before the first of the deals, where older ones are missing. */
   opening = 0,
   finer: readonly Finer[] = [],
+  /** By symbol: how far the ask usually is above the bid. */
+  spreads: ReadonlyMap<string, number> = new Map(),
 ): Steps<EquityEstimate & SinceEstimate> {
   const events = withCarriedFirst(deals);
   yield;
@@ -125,12 +128,18 @@ export function* equitySteps(
     .flatMap(([symbol, list]) => list.filter(({ time }) => time > start).map((candle) => ({ symbol, candle })))
     .sort((a, b) => a.candle.time - b.candle.time);
 
-  const books = new EquityBooks();
+  const openAtWeekends = new Set(bars.flatMap(({ symbol, candle }) => (weekdayOf(candle.time) === 6 ? symbol : [])));
+  // At a weekend, the last candle is older than the last night.
+  const now = Math.max(bars.at(-1)?.candle.time ?? 0, recorded.at(-1)?.time ?? 0);
+  const { nights, charged } = yield* swapNights(events, positions, now, (symbol) => openAtWeekends.has(symbol));
+
+  const books = new EquityBooks(spreads, charged);
   books.balance = opening;
   const latest = new Map<string, BrokerCandle>();
   const unvalued = new Set<string>();
   const spans: Span[] = [];
   let next = 0;
+  let nextNight = 0;
   let nextRecord = 0;
   let began: Beginning | undefined;
   const points: EquityPoint[] = [];
@@ -155,6 +164,7 @@ export function* equitySteps(
       }
       for (const position of older) if (position.time < until) books.hold(position);
       if (until === time) {
+        while (nextNight < nights.length && nights[nextNight].time <= time) books.charge(nights[nextNight++]);
         books.nextCandle();
         if (left) {
           began = beginning(books, left, latest, valuePerPoint);
@@ -258,22 +268,23 @@ const isPayment = (moment: Moment): moment is Payment => "paid" in moment;
  */
 function worthAfter(
   trade: Deal,
-  { balance, credit, holdings }: EquityBooks,
+  books: EquityBooks,
   latest: ReadonlyMap<string, BrokerCandle>,
   valuePerPoint: ReadonlyMap<string, number>,
 ): { least: number; most: number; lots: number } {
-  const worth = { least: balance + credit, most: balance + credit, lots: 0 };
-  for (const [symbol, all] of holdings) {
+  const capital = books.balance + books.credit;
+  const worth = { least: capital, most: capital, lots: 0 };
+  for (const [symbol, all] of books.holdings) {
     const [candle, perPoint] = [latest.get(symbol), valuePerPoint.get(symbol)];
     if (!candle || !perPoint) continue;
-    const { lots, net, cost } = all[all.length - 1];
-    const value = (price: number) => perPoint * (net * price - cost);
+    const open = all[all.length - 1];
+    const value = (bid: number) => floatingAt(open, bid, perPoint);
     const range = [value(candle.low), value(candle.high)];
-    const told = symbol === trade.symbol ? [value(trade.price)] : range;
-    const closes = trade.type === (net > 0 ? "SELL" : "BUY");
+    const told = symbol === trade.symbol ? [value(books.bidOf(trade))] : range;
+    const closes = trade.type === (open.net > 0 ? "SELL" : "BUY");
     worth.least += Math.min(...(closes ? told : range));
     worth.most += Math.max(...told);
-    worth.lots += lots;
+    worth.lots += open.lots;
   }
   return worth;
 }
@@ -296,9 +307,9 @@ function beginning(
     const price = left.get(symbol)?.close ?? latest.get(symbol)?.open;
     const perPoint = valuePerPoint.get(symbol);
     if (price === undefined || !perPoint) continue;
-    const { lots, net, cost } = all[all.length - 1];
-    began.worth += perPoint * (net * price - cost);
-    began.lots += lots;
+    const open = all[all.length - 1];
+    began.worth += floatingAt(open, price, perPoint);
+    began.lots += open.lots;
   }
   return began;
 }
@@ -317,7 +328,7 @@ function withCarriedFirst(deals: readonly Deal[]): Deal[] {
  */
 function valueOver({ open, low, high, close }: BrokerCandle, holdings: readonly Holding[], perPoint: number) {
   const last = holdings[holdings.length - 1];
-  const floating = ({ net, cost }: Holding, price: number) => perPoint * (net * price - cost);
+  const floating = (one: Holding, price: number) => floatingAt(one, price, perPoint);
   const equity = (one: Holding, price: number) => one.realized - last.realized + floating(one, price);
   const worst = (value: typeof floating): Worst[] => {
     const certain = Math.min(...[low, high].map((price) => Math.max(...holdings.map((one) => value(one, price)))));

@@ -77,9 +77,12 @@ function drawdown(data: RiskReportData): Html {
   ];
   const note = [
     ct("Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup."),
-    ct(" Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.", {
-      n: timeframeSeconds(data.equity.timeframe) / 3600,
-    }),
+    ct(
+      " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.",
+      {
+        n: timeframeSeconds(data.equity.timeframe) / 3600,
+      },
+    ),
   ];
   return section("dd", "Drawdown", note, figs(list, "dd"));
 }

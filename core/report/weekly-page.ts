@@ -3,7 +3,7 @@ import { outsideAiOf } from "../../shared/outside-ai.ts";
 import type { BreakdownGroup, Grouping } from "../analysis/performance/breakdown.ts";
 import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
-import type { StoredEvent } from "../store/events.ts";
+import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { ct } from "../text/ct.ts";
 import { groupItems } from "./groups.ts";
 import { happened } from "./happened.ts";
@@ -56,7 +56,11 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
       section(
         "evt",
         ct("Alert dan stop otomatis"),
-        ct("Waktu server MT5."),
+        sentences(
+          ct("Waktu server MT5."),
+          review.alerts_and_auto_stops.some(({ kind }) => kind === APP_ALERT) &&
+            ct("Jam di dalam teks alert adalah jam komputer."),
+        ),
         events(data),
         notShown(review.not_shown.events),
       ),

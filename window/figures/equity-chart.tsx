@@ -44,9 +44,12 @@ export function EquityChart({ answer, now: held }: { answer: EquityAnswer; now?:
         {stats.max_drawdown_pct !== null && ` (${percentText(stats.max_drawdown_pct)})`}
         {stats.min_equity !== null && t(", equity terendah {v}", { v: formatAmount(stats.min_equity) })}
         {t(". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.")}
-        {t(" Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.", {
-          n: timeframeSeconds(answer.timeframe) / 3600,
-        })}
+        {t(
+          " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.",
+          {
+            n: timeframeSeconds(answer.timeframe) / 3600,
+          },
+        )}
       </p>
       {tableShown && <LatestPoints curve={curve} />}
     </div>

@@ -82,8 +82,8 @@ export const report = {
   "Floating rugi": "Floating loss",
   "Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup.":
     "The equity drawdown includes floating; the balance drawdown only counts closed trades.",
-  " Rugi sementara yang berlangsung hingga {n} jam bisa terlewat, kecuali sempat terekam.":
-    " A passing loss that lasted up to {n} hour{+s} may be missing, unless it was recorded.",
+  " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.":
+    " A passing loss that lasted up to {n} hour{+s}, also from a wider spread, may be missing, unless it was recorded.",
   "Uji tekanan": "Stress test",
   "Posisi nyangkut": "Stuck positions",
   "Posisi terbuka, diurutkan dari floating paling rugi.": "Open positions, the deepest floating loss first.",
@@ -292,6 +292,7 @@ export const report = {
   "Per hari": "By day",
   "Senin sampai Minggu, waktu server MT5.": "Monday to Sunday, MT5 server time.",
   "Waktu server MT5.": "MT5 server time.",
+  "Jam di dalam teks alert adalah jam komputer.": "Times in the text of an alert are by the computer's clock.",
   "Dari mana hasilnya": "Where the result came from",
   "Net profit trade yang ditutup minggu ini. Sesi menurut jam posisi dibuka.":
     "Net profit of trades closed in the week. Sessions by the hour the position was opened.",

@@ -38,6 +38,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
   const candles = new Map<string, BrokerCandle[]>();
   const digits = new Map<string, number>();
   const valuePerPoint = new Map<string, number>();
+  const spreads = new Map<string, number>();
   for (const symbol of tradedSymbols(deals, positions)) {
     // A symbol that the broker no longer offers costs only its own part of the curve, and is named as unvalued.
     const read = await Promise.all([readCandles(broker, symbol, tf, bars), broker.getSymbolInfo(symbol)]).catch(
@@ -48,6 +49,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     digits.set(symbol, info.digits);
     if (!endsNearQuote(history, info)) continue;
     candles.set(symbol, history);
+    spreads.set(symbol, usualSpread(history) * info.point);
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
@@ -62,7 +64,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     performanceSteps(deals, "daily", days === 0 ? whole.part : { from, balanceNow: account.balance }),
   );
   const { points, ...estimate } = await inTurns(
-    equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening, finer),
+    equitySteps(deals, positions, candles, seconds, valuePerPoint, from, recorded, opening, finer, spreads),
   );
   return {
     deals,
@@ -115,6 +117,12 @@ async function withFinerCandles(
     }
   }
   return begun;
+}
+
+/** In points. A single candle may tell that of midnight, when it is many times as wide. */
+function usualSpread(candles: readonly BrokerCandle[]): number {
+  const sorted = candles.map(({ spread }) => spread).sort((a, b) => a - b);
+  return sorted[Math.floor(sorted.length / 2)];
 }
 
 function endsNearQuote(candles: readonly BrokerCandle[], { bid, ask }: SymbolInfo): boolean {
