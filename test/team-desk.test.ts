@@ -748,6 +748,24 @@ describe("a waiting entry", () => {
     ]);
   });
 
+  test("that fills and closes while the program is away has its broker's times", async () => {
+    const minute = 60_000;
+    const away = { ahead: 0 };
+    const { approved, desk, terminal, clock, team } = await teamCore({}, { clock: () => Date.now() + away.ahead });
+    const id = await approved({ ...LIMIT, tps: [2010] });
+    const { execution: sent } = await desk.execute(id);
+    away.ahead = 30 * minute;
+    terminal.setPrice("XAUUSD", 1995);
+    away.ahead = 90 * minute;
+    terminal.setPrice("XAUUSD", 2010);
+    away.ahead = 5 * 24 * 60 * minute;
+    clock.ahead = away.ahead;
+    const { execution } = await desk.track(id);
+    const minutesIn = (at?: string | null) => Math.round((Date.parse(at ?? "") - Date.parse(sent!.sent_at)) / minute);
+    const steps = team.notes(id).flatMap(({ kind, at }) => (/filled|closed/.test(kind) ? minutesIn(at) : []));
+    expect([minutesIn(execution?.filled_at), minutesIn(execution?.closed_at), ...steps]).toEqual([30, 90, 30, 90]);
+  });
+
   test("whose orders fill apart is protected as they fill, and the rest is cancelled in time", async () => {
     const { id, desk, terminal, clock, orders } = await waiting({ tps: [2010, 2020, 2030], trail_distance: 30 });
     const rules = () =>

@@ -100,5 +100,9 @@ export const isCopy = (
 export const brokerTimeAt = (at: string, { server_time }: { server_time: number }, now: number): number =>
   server_time - (now - Date.parse(at)) / 1000 - CLOCK_CHANGE_S;
 
+/** The moment (ms of ours) at which the broker's clock showed this time. */
+export const ourTimeAt = (time: number, { server_time }: { server_time: number }, now: number): number =>
+  now - (server_time - time) * 1000;
+
 /** The days of history that hold every deal since this moment, whatever the broker's clock is ahead. */
 export const daysSince = (at: string, now: number): number => Math.ceil((now - Date.parse(at)) / 86_400_000) + 2;

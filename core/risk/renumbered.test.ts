@@ -42,7 +42,7 @@ async function start(targets: readonly number[]) {
   };
 }
 
-test.each(["open", "closed"])(
+test.each(["open", "closed", "closed, and their symbol renamed"])(
   "what the expert watches goes on for positions that were renumbered while the program was %s",
   async (program) => {
     // Nothing else tells them apart.
@@ -56,8 +56,20 @@ test.each(["open", "closed"])(
       for (const ticket of tickets.toReversed()) now.unshift(terminal.account.renumber(ticket).ticket);
       terminal.step();
     };
-    if (program === "closed") await whileClosed(renumber);
-    else renumber();
+    const symbol = program.endsWith("renamed") ? "XAUUSD.r" : "XAUUSD";
+    const rename = () => {
+      const { instruments } = terminal.market;
+      const gold = Object.assign(instruments.get("XAUUSD")!, { name: symbol });
+      instruments.delete("XAUUSD");
+      instruments.set(symbol, gold);
+      for (const position of terminal.account.positions.values()) position.symbol = symbol;
+    };
+    if (program === "open") renumber();
+    else
+      await whileClosed(() => {
+        rename();
+        renumber();
+      });
     await expect.poll(rules, { timeout: 10_000 }).toEqual(expect.arrayContaining(now.map((ticket) => [ticket, 5])));
     await expect
       .poll(() => terminal.expert.baskets.get(7)?.tickets, { timeout: 10_000 })
@@ -76,7 +88,7 @@ test.each(["open", "closed"])(
         [tickets[1], 0],
       ]),
     );
-    terminal.setPrice("XAUUSD", 2006, 0);
+    terminal.setPrice(symbol, 2006, 0);
     expect([...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([2000.5, 2000.5]);
     const moved = () =>
       rt()

@@ -5,9 +5,11 @@ import { groupBy } from "../analysis/group-by.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, EaEvent, Position } from "../bridge/records.ts";
+import type { Broker } from "../broker/broker.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import type { Level } from "../broker/levels-seen.ts";
 import { withTickets } from "../broker/renumbered-positions.ts";
+import { isUnknown } from "../broker/symbol-names.ts";
 import { Turns } from "../desks/turns.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { RenumberedPosition } from "../store/owed.ts";
@@ -83,6 +85,7 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
     // A long history takes long, and is read only where an automatic stop may hang on it.
     const deals = await broker.getHistory(unheld.length > 0 ? days : Math.min(days, HISTORY_DAYS));
     const opened = groupBy(inTimeOrder(deals.filter(isTrade)), (deal) => deal.position_id);
+    const older = await olderNames(broker, [...opened.values()], positions);
 
     const byTicket = new Map(positions.map((position) => [position.ticket, position]));
     // What is listed under its first ticket may be the rest of its order, which has filled later.
@@ -105,7 +108,7 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       else {
         const isOld = server_time - time >= LISTED_S;
         const alike = [...opened.keys()].filter(
-          (id) => !taken.has(id) && (isOld || wasListed.has(id)) && haveLeft(dealsBefore(id), position),
+          (id) => !taken.has(id) && (isOld || wasListed.has(id)) && haveLeft(dealsBefore(id), position, older),
         );
         unmatched.push({ position, isOld, alike });
       }
@@ -127,7 +130,7 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       const lost = unheld.filter((rule) => {
         const first = before.find(({ now }) => now === rule.id)?.first ?? rule.id;
         const isNews = seen.has(rule.id) || !rule.idle;
-        return isNews && !isFound.has(first) && those.some((one) => isLikely(opened.get(first), one));
+        return isNews && !isFound.has(first) && those.some((one) => isLikely(opened.get(first), one, older));
       });
       const why = [because("auto_stop_unmatched", { tickets: lost.map(({ id }) => id) })];
       if (lost.length > 0) opts.onTrouble?.({ event: "warning", symbol, why });
@@ -248,16 +251,32 @@ export function withFirstTicket<Event extends EaEvent>({ owed }: AuditLog, event
   return position ? { ...event, ticket: position.first } : event;
 }
 
-/** Whether these deals of one position, the oldest first, have left this one. */
-function haveLeft(deals: readonly Deal[], { symbol, type, volume, price_open, time }: Position): boolean {
+/** The names of symbols under which something was opened that is open still, and which their broker has changed since. */
+async function olderNames(
+  broker: Broker,
+  opened: readonly (readonly Deal[])[],
+  positions: readonly Position[],
+): Promise<ReadonlySet<string>> {
+  const names = new Set(opened.flatMap((deals) => (lotsLeft(deals) > NOISE ? deals[0].symbol : [])));
+  for (const { symbol } of positions) names.delete(symbol);
+  for (const name of names) if (!(await isUnknown(broker, name))) names.delete(name);
+  return names;
+}
+
+/** Whether these deals of one position, the oldest first, have left this one. `older`: names that symbols had before. */
+function haveLeft(
+  deals: readonly Deal[],
+  { symbol, type, volume, price_open, time }: Position,
+  older: ReadonlySet<string>,
+): boolean {
   const entries = deals.filter((deal) => !isClosing(deal));
   if (entries[0]?.time !== time || Math.abs(lotsLeft(deals) - volume) > NOISE) return false;
-  if (entries.some((deal) => deal.symbol !== symbol || deal.type !== type)) return false;
+  if (entries.some((deal) => (deal.symbol !== symbol && !older.has(deal.symbol)) || deal.type !== type)) return false;
   const price = sum(entries, (deal) => deal.price * deal.volume) / sum(entries, (deal) => deal.volume);
   // The terminal may round the mean of several.
   return Math.abs(price - price_open) <= price_open * 1e-6;
 }
 
 /** Whether these deals have left a position that isn't listed any more, of the same symbol and side. */
-const isLikely = (deals: readonly Deal[] = [], { symbol, type }: Position): boolean =>
-  lotsLeft(deals) > NOISE && deals[0].symbol === symbol && deals[0].type === type;
+const isLikely = (deals: readonly Deal[] = [], { symbol, type }: Position, older: ReadonlySet<string>): boolean =>
+  lotsLeft(deals) > NOISE && (deals[0].symbol === symbol || older.has(deals[0].symbol)) && deals[0].type === type;

@@ -3,6 +3,7 @@ import type { TeamCase, TeamNote } from "../../shared/team.ts";
 import type { SymbolInfo, TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { going } from "../call/call.ts";
+import { ourTimeAt } from "../desks/find-order.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { majorReleases, symbolCurrencies } from "../risk/news.ts";
 import type { Move } from "./moves/move.ts";
@@ -40,6 +41,17 @@ export async function carryOut(
     guard.mode === "LIVE" ? await going({ takenOver, plannedBy: teamSource("executor", id) }, send) : undefined;
   if (!answer?.executed) throw refuse("simulation_on");
   return answer.result;
+}
+
+/**
+ * When this happened at the broker (ms of ours), whose terminal may have been away since. `time` is its broker's; what isn't known
+ * counts as just happened. `sentAt`: nothing of the case can have happened before.
+ */
+export async function momentOf({ broker, now }: Job, time: number | undefined, sentAt: string): Promise<number> {
+  if (time === undefined) return now();
+  const at = ourTimeAt(time, await broker.getAccount(), now());
+  // A time that can't be read is none.
+  return Math.min(Math.max(at, Date.parse(sentAt)), now()) || now();
 }
 
 /** The major releases for a symbol within so many minutes, the nearest first; nothing where the calendar is empty. */

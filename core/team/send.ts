@@ -27,7 +27,7 @@ import { ownMagics } from "../risk/magic.ts";
 import { heldSince } from "../risk/previews/beside.ts";
 import { fixed } from "../risk/volume.ts";
 import { ct } from "../text/ct.ts";
-import type { Job } from "./job.ts";
+import { type Job, momentOf } from "./job.ts";
 import { elsewhere } from "./moves/move.ts";
 import {
   besideOthers,
@@ -189,7 +189,7 @@ export async function send(
   const asFilled = bracket.why?.filter((reason) => !isFor([reason], "targets_unsent")) ?? [];
   tellOpened(job, asFilled, ticketsOf(taken));
   if (taken.length < expected) return recover(job);
-  record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "");
+  record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "", job.now());
   if (plan.order_type === "market") await protectIn(job, taken);
 }
 
@@ -267,6 +267,8 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   const untold = foundTickets(found).filter((ticket) => !taken.some((leg) => leg.ticket === ticket));
   const worst = plan?.order_type === "market" ? worstEntry(plan) : undefined;
   const why = await noteFound(job.guard, foundOf(untold, found), worst);
+  const filled = [...found.positions, ...found.closed].map(({ time }) => time);
+  const filledAt = await momentOf(job, filled.length > 0 ? Math.min(...filled) : undefined, at);
   job.move(
     notice(
       ct(
@@ -275,7 +277,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
     ),
   );
   tellOpened(job, why, untold);
-  record(job, legs, ct("sambungan terputus"));
+  record(job, legs, ct("sambungan terputus"), filledAt);
   await protectIn(job, found.positions);
 }
 
@@ -293,12 +295,13 @@ export function tellOpened(job: Job, why: readonly Reason[], tickets: readonly n
 
 const ticketsOf = (entries: { ticket: number }[]) => entries.map(({ ticket }) => ticket).sort((a, b) => a - b);
 
-/** `failure` tells why, if some orders of the plan are missing. */
-function record(job: Job, legs: Leg[], failure: string): void {
+/** `failure` tells why, if some orders of the plan are missing. `filledAt` (ms): when the first has filled, if any has. */
+function record(job: Job, legs: Leg[], failure: string, filledAt: number): void {
   const entered = legs.filter(({ price }) => price !== null);
   const paid = sum(entered, ({ volume, price }) => volume * (price ?? 0));
   const price = entered.length > 0 ? fixed(paid / lotsOf(entered), 8) : null;
-  const { plan } = job.move(executed({ tickets: ticketsOf(legs), lot: lotsOf(legs), price }, price !== null));
+  const sent = { tickets: ticketsOf(legs), lot: lotsOf(legs), price };
+  const { plan } = job.move(executed(sent, price === null ? undefined : filledAt));
   const n = plan?.tps.length ?? 0;
   if (legs.length < n) {
     job.move(notice(ct("Hanya {m} dari {n} order sampai di broker: {why}", { m: legs.length, n, why: failure })));

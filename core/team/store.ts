@@ -223,8 +223,8 @@ export class TeamStore {
 
   #addNotes(id: number, notes: NewNote[], time: number): void {
     const insert = sql(this.#db, "INSERT INTO team_notes (case_id, role, kind, text, data, at) VALUES (?,?,?,?,?,?)");
-    for (const { role, kind, text, data = null } of notes) {
-      insert.run(id, role, kind, text.slice(0, 1200), toColumn(data), iso(time));
+    for (const { role, kind, text, data = null, at = time } of notes) {
+      insert.run(id, role, kind, text.slice(0, 1200), toColumn(data), iso(at));
     }
   }
 

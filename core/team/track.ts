@@ -11,7 +11,7 @@ import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
 import { infoIfAny } from "../broker/symbol-infos.ts";
 import { completeFill } from "../desks/complete-fill.ts";
-import { brokerTimeAt, daysSince } from "../desks/find-order.ts";
+import { brokerTimeAt, daysSince, ourTimeAt } from "../desks/find-order.ts";
 import { isGone, stillVoid } from "../desks/still-void.ts";
 import { isSecured, knownRules } from "../risk/auto-stops.ts";
 import { untried, whyClosed } from "../risk/missing-levels.ts";
@@ -19,7 +19,7 @@ import { isStopOwed } from "../risk/overdue-stops.ts";
 import { LISTED_MS } from "../risk/unlisted.ts";
 import { coreLang, ct } from "../text/ct.ts";
 import { noteGuarding } from "./guarding.ts";
-import { carryOut, type Job } from "./job.ts";
+import { carryOut, type Job, momentOf } from "./job.ts";
 import {
   closed,
   filled,
@@ -167,13 +167,14 @@ async function look(job: Job, { execution, status }: SentCase): Promise<Seen> {
 /** Answers what is at the broker after it. */
 async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   const { orders, positions: opened, deals } = found;
-  const price = opened[0]?.price_open ?? deals.find(({ entry }) => entry === "IN")?.price;
+  const entry = opened.at(0) ?? deals.find((deal) => deal.entry === "IN");
+  const price = entry && ("price_open" in entry ? entry.price_open : entry.price);
   const isOneGone = orders.length > 0 && orders.length < sent.execution.tickets.length;
   if (price === undefined && isOneGone) job.move(standing(lotsOf(orders)));
   const isNew = job.read().status === "waiting_entry";
-  if (price !== undefined && isNew) {
-    const late = await lateFill(job, sent, opened[0] ?? deals.find(({ entry }) => entry === "IN"));
-    const { hand } = job.move(filled(price));
+  if (entry && price !== undefined && isNew) {
+    const late = await lateFill(job, sent, entry);
+    const { hand } = job.move(filled(price, await momentOf(job, entry.time, sent.execution.sent_at)));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
     else if (late) {
       job.move(notice(toUser(late)));
@@ -197,7 +198,7 @@ async function lateFill({ broker, now }: Job, one: SentCase, { time }: { time: n
   const { id: number, plan, execution, hand } = one;
   if (!execution.tickets.some((ticket) => hand.seen?.[ticket]?.end === 0)) return undefined;
   const { server_time } = await broker.getAccount();
-  const waited = now() - (server_time - time) * 1000 - Date.parse(execution.sent_at);
+  const waited = ourTimeAt(time, { server_time }, now()) - Date.parse(execution.sent_at);
   const isOver = waited > plan.valid_minutes * 60_000;
   return isOver ? because("case_filled_late", { number, minutes: plan.valid_minutes }) : undefined;
 }
@@ -405,6 +406,8 @@ function isClosedByUser(job: Job, { hand }: SentCase, deals: readonly Deal[]): b
 /** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
+    const last = allClosed(deals) ? inTimeOrder(deals).findLast(isClosing) : undefined;
+    const at = await momentOf(job, last?.time, one.execution.sent_at);
     noteGuarding(job, [], deals);
     const why = one.execution.tickets.flatMap((ticket) => whyClosed(job.guard, ticket) ?? []);
     if (why.length > 0) job.move(noticeOnce(why.map(toUser).join(" ")));
@@ -416,7 +419,7 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
     if (wasBare && (result.profit ?? 0) < 0) {
       job.move(noticeOnce(ct("Posisi ditutup sebelum break-even atau trailing stop dari rencana sempat dipasang.")));
     }
-    return void job.move(closed(result));
+    return void job.move(closed(result, at));
   }
   // The broker removes by itself what has waited too long.
   const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));

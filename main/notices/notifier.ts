@@ -42,14 +42,20 @@ interface NotifierHooks {
 const LATE_S = 5 * 60;
 
 /** Until its first heartbeat, an account's expert has told nothing as it happened. */
-const isLate = ({ time }: EaEvent, { brokerTime }: NoteAccount): boolean =>
+const isLate = ({ time }: Pick<EaEvent, "time">, { brokerTime }: Pick<NoteAccount, "brokerTime">): boolean =>
   typeof time === "number" && (!brokerTime || brokerTime - time >= LATE_S);
 
-function dated(note: DesktopNote, events: readonly EaEvent[], account: NoteAccount): DesktopNote {
+/** `events` tell their broker's time. */
+export function dated(
+  note: DesktopNote,
+  events: readonly Pick<EaEvent, "time">[],
+  account: Pick<NoteAccount, "brokerTime">,
+): DesktopNote {
   if (!isLate(events[0], account)) return note;
   const times = events.map(({ time }) => Number(time));
   const ends = [Math.min(...times), Math.max(...times)].map(timeText);
-  return { ...note, body: `${note.body} ${t("Terjadi {time} (server).", { time: [...new Set(ends)].join(" – ") })}` };
+  const when = t("Terjadi {time} (server).", { time: [...new Set(ends)].join(" – ") });
+  return { ...note, body: `${note.body} ${when}`.trimStart() };
 }
 
 /** Shorter outages are not worth a note. */

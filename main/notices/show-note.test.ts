@@ -45,11 +45,21 @@ test("an alert and its copy at the expert are one notice, by the alert's own nam
   expect(await heard(named, copy)).toEqual([["Break", "true"]]);
 });
 
+test("what the team hears late of a fill or a close is told with its broker's time", () => {
+  const [filled_at, closed_at] = ["2026-01-01T18:20:00.000Z", new Date().toISOString()];
+  const about = { id: 7, symbol: "XAUUSD", account: "Demo:2", execution: { filled_at, closed_at } } as TeamCase;
+  const book = { noteName: () => "", get: () => undefined };
+  const bridge = { brokerTimeAt: (_: string, at: number) => at / 1000 + 3 * 3600 };
+  const bodies = (["filled", "closed"] as const).map((kind) => teamNote({ kind, case: about }, { book, bridge }).body);
+  expect(bodies).toEqual([expect.stringMatching(/^Terjadi .*21[:.]20 \(server\)\.$/), ""]);
+});
+
 test("what the team or a watch tells leads to its own account", () => {
   const account = "Demo:2";
   const book = { noteName: () => "Second", get: () => undefined };
+  const bridge = { brokerTimeAt: () => undefined };
   const about = { id: 7, symbol: "XAUUSD", account } as TeamCase;
-  expect(teamNote({ kind: "approved", case: about }, book)).toMatchObject({ route: "tim:7", account });
+  expect(teamNote({ kind: "approved", case: about }, { book, bridge })).toMatchObject({ route: "tim:7", account });
   const shown: DesktopNote[] = [];
   const note = watchNotes((one) => shown.push(one), Date.now);
   note({ kind: "waiting", text: "", watch: { account } as WatchEvent["watch"], finding: undefined });

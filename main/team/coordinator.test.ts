@@ -50,7 +50,7 @@ async function office(scripts: Record<string, string> = {}) {
       prefs: () => ({ preset: "hemat", models: {}, language: "id" }),
       held: () => rt.aiPause() && "paused",
       onEvent(event) {
-        const { title, body } = teamNote(event, rt.book);
+        const { title, body } = teamNote(event, rt);
         notes.push(title);
         bodies.push(body);
       },

@@ -1,9 +1,10 @@
 import type { AccountBook } from "../../core/accounts/book.ts";
+import type { BridgeServer } from "../../core/bridge/server.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
 import type { TeamCase } from "../../shared/team.ts";
-import { type DesktopNote, figure } from "../notices/notifier.ts";
+import { type DesktopNote, dated, figure } from "../notices/notifier.ts";
 
 const TITLES = {
   veto: "Tim: {symbol} ditolak manajer risiko",
@@ -76,7 +77,18 @@ function resultText({ execution }: TeamCase, currency = ""): string {
   });
 }
 
-export function teamNote(event: TeamEvent, book: Pick<AccountBook, "noteName" | "get">): DesktopNote {
+/** When what the event tells of happened, where its terminal may have told it late. */
+function happenedAt({ kind, case: { execution } }: TeamEvent): string | null | undefined {
+  if (kind === "closed") return execution?.closed_at;
+  return kind === "filled" || kind === "sent" ? execution?.filled_at : undefined;
+}
+
+interface Accounts {
+  book: Pick<AccountBook, "noteName" | "get">;
+  bridge: Pick<BridgeServer, "brokerTimeAt">;
+}
+
+export function teamNote(event: TeamEvent, { book, bridge }: Accounts): DesktopNote {
   const { kind, case: about } = event;
   const { status, summary } = about;
   const account = book.noteName(about.account);
@@ -88,5 +100,8 @@ export function teamNote(event: TeamEvent, book: Pick<AccountBook, "noteName" | 
     ? t("Tim: {ai} mengambil alih {symbol}", { ai: senderText(ai, getLang()), symbol })
     : t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
   const body = WITH_SUMMARY.includes(kind) ? (summary ?? "") : text;
-  return { title, body, route: `tim:${about.id}`, account: about.account };
+  const note = { title, body, route: `tim:${about.id}`, account: about.account };
+  const at = happenedAt(event);
+  const brokerTime = (ms: number) => bridge.brokerTimeAt(about.account, ms);
+  return at ? dated(note, [{ time: brokerTime(Date.parse(at)) }], { brokerTime: brokerTime(Date.now()) }) : note;
 }

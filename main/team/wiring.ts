@@ -53,7 +53,7 @@ export function startTeam(shell: Program): TeamCoordinator {
     prefs: () => ({ ...settingsOf(shell).team, language: shell.language }),
     held: () => rt.aiPause() && t("Order dari AI dijeda, jadi peluang ini berakhir. Tidak ada order yang dikirim."),
     onEvent(event) {
-      if (settingsOf(shell).notifications) shell.showNote(teamNote(event, rt.book));
+      if (settingsOf(shell).notifications) shell.showNote(teamNote(event, rt));
     },
     onSessions: shell.teamPush,
     onEnded: (caseId, role) => ai.ended(teamSource(role, caseId)),

@@ -3,7 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { TeamPlan } from "../../shared/team.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
-import { localClock } from "../base/format.ts";
+import { dayClockText } from "../base/format.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { AutomaticTag, TeamRoleIcon } from "./marks.tsx";
@@ -47,7 +47,7 @@ export function TeamNoteRow({ note, of }: { note: ShownNote; of: ShownCase }) {
       <div className="copyable">
         <header>
           <b>{teamRoleName(role)}</b>
-          <time dateTime={note.at}>{localClock(note.at)}</time>
+          <time dateTime={note.at}>{dayClockText(note.at)}</time>
           {view.automatic && <AutomaticTag />}
         </header>
         {verdict && (

@@ -12,7 +12,8 @@ import { iso } from "../../iso.ts";
 /** How long a note's sentence may be. */
 export const SENTENCE = 400;
 
-export type NewNote = Pick<TeamNote, "role" | "kind" | "text"> & { data?: TeamNote["data"] };
+/** `at` (ms): when it happened, unless that is now. */
+export type NewNote = Pick<TeamNote, "role" | "kind" | "text"> & { data?: TeamNote["data"]; at?: number };
 type Fixed = "id" | "account" | "symbol" | "request" | "challenger" | "simulated" | "trigger" | "created_at";
 type Change = Partial<Omit<TeamCase, Fixed>> & { notes?: NewNote[] };
 

@@ -90,8 +90,9 @@ export const simulated =
     };
   };
 
+/** `filledAt` (ms): when its first order filled, if any has. */
 export const executed =
-  (sent: Pick<TeamExecution, "tickets" | "lot" | "price">, isFilled: boolean): Move =>
+  (sent: Pick<TeamExecution, "tickets" | "lot" | "price">, filledAt: number | undefined): Move =>
   (now, { time }) => {
     turn(now, "app", "approved");
     if (sent.tickets.length === 0) throw new Error("an executed case needs the ticket of its order");
@@ -99,24 +100,32 @@ export const executed =
     const sent_at = now.hand.sending?.at ?? iso(time);
     const text = `${now.plan?.side} ${sent.lot} ${now.symbol}`;
     const was = now.risk.lock?.lot;
+    const isFilled = filledAt !== undefined;
     return {
       status: isFilled ? "active" : "waiting_entry",
       summary: null,
       hand: settled(now).hand,
-      execution: { ...sent, sent_at, filled_at: isFilled ? iso(time) : null, closed_at: null, profit: null, r: null },
-      notes: [{ role: "app", kind: isFilled ? "filled" : "order_placed", text, data: { ...sent, was } }],
+      execution: {
+        ...sent,
+        sent_at,
+        filled_at: isFilled ? iso(filledAt) : null,
+        closed_at: null,
+        profit: null,
+        r: null,
+      },
+      notes: [{ role: "app", kind: isFilled ? "filled" : "order_placed", text, data: { ...sent, was }, at: filledAt }],
     };
   };
 
 export const filled =
-  (price: number): Move =>
-  (now, { time }) => {
+  (price: number, at: number): Move =>
+  (now) => {
     if (now.status !== "waiting_entry" || !now.execution) throw elsewhere(now, "is not waiting for an entry");
     return {
       status: "active",
       summary: null,
-      execution: { ...now.execution, price, filled_at: iso(time) },
-      notes: [{ role: "app", kind: "filled", text: `Filled at ${price}`, data: { price } }],
+      execution: { ...now.execution, price, filled_at: iso(at) },
+      notes: [{ role: "app", kind: "filled", text: `Filled at ${price}`, data: { price }, at }],
     };
   };
 
@@ -132,13 +141,13 @@ export function openExecution(now: TeamCase): TeamExecution {
 }
 
 export const closed =
-  (result: Pick<TeamExecution, "lot" | "profit" | "r">): Move =>
-  (now, { time }) => ({
+  (result: Pick<TeamExecution, "lot" | "profit" | "r">, at: number): Move =>
+  (now) => ({
     status: "reviewing",
     outcome: "executed",
     summary: null,
-    execution: { ...openExecution(now), ...result, closed_at: iso(time) },
-    notes: [{ role: "app", kind: "closed", text: "Position closed", data: result }],
+    execution: { ...openExecution(now), ...result, closed_at: iso(at) },
+    notes: [{ role: "app", kind: "closed", text: "Position closed", data: result, at }],
   });
 
 export const guardNote =
