@@ -192,6 +192,12 @@ test("an open case tells what is still open, at the levels that it has now", () 
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL kosong, TP 2.020,5.",
   ]);
+  // What the team has seen open and the window no longer does has closed; anything else may be listed late.
+  const seen = { ...one, last_open_lot: 0.04 };
+  expect([[], undefined].map((open) => teamCaseStatusLine(seen, "USC", open).text)).toEqual([
+    "Posisi BUY limit 0,04 XAUUSD ditutup. Hasilnya sedang dibaca.",
+    "BUY limit 0,04 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
+  ]);
   expect(teamCaseStatusLine({ ...one, still_waiting_lot: 0.04 }, "USC").text).toMatch(
     /2\.020,5\. 0,04 lot lagi masih menunggu harga\..*tab Pending\.$/,
   );
