@@ -187,6 +187,8 @@ const hand = z.object({
   recovered: z.boolean().optional(),
   /** The lots that still wait for their price while others are open. */
   waiting: z.number().optional(),
+  /** The lots that were open when last seen; once all have closed, those that had filled. */
+  opened: z.number().optional(),
   /** The waiting orders are being cancelled; how the case ends when none of them has filled. */
   withdrawing: z
     .object({ outcome: z.enum(["cancelled", "expired"]), why: z.string(), by: z.enum(["app", "user"]) })

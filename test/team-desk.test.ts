@@ -929,6 +929,21 @@ describe("a waiting entry", () => {
     expect((await desk.track(id)).execution).toMatchObject({ lot: orders[1].volume, r: -1 });
   });
 
+  test("tells the lots that were last open, not those of an order deleted just before the others filled", async () => {
+    const { id, desk, terminal, orders, call } = await waiting();
+    const told = async () => {
+      await desk.track(id);
+      return (await call("get_team_case", { id })).last_open_lot;
+    };
+    expect(await told()).toBeUndefined();
+    terminal.account.orders.delete(orders[0].ticket);
+    terminal.setPrice("XAUUSD", 1995);
+    expect(await told()).toBe(orders[1].volume);
+    terminal.close(orders[1].ticket);
+    // Another look is to tell that nothing more comes of the deleted one.
+    expect(await told()).toBe(orders[1].volume);
+  });
+
   test("that the user moved is theirs", async () => {
     const { id, desk, orders, terminal } = await waiting();
     orders[1].price_open = 1994;

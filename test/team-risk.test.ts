@@ -12,9 +12,21 @@ import "./owners-call.ts";
 
 test.each<[string, number, Partial<RiskLimits>, number, string]>([
   ["the risk", 1, {}, 0.1, "0,1 lot total untuk 3 target (0,04 + 0,03 + 0,03), rugi di SL 100 USD"],
-  ["the cap of a trade", 1, { max_risk_per_trade_usd: 60 }, 0.06, "(0,02 + 0,02 + 0,02)"],
-  ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "(0,01 + 0,01 + 0,01)"],
-  ["the largest order", 1.1, { max_lot_per_order: 0.04 }, 0.1, "(0,04 + 0,03 + 0,03)"],
+  [
+    "the cap of a trade",
+    1,
+    { max_risk_per_trade_usd: 60 },
+    0.06,
+    "rugi di SL 60 USD (risiko rencana: 0,1 lot; ditahan batas risiko per order, 60 USD)",
+  ],
+  ["what is left of the day's loss", 1, { max_daily_loss_usd: 30 }, 0.03, "ditahan sisa batas rugi harian, 30 USD)"],
+  [
+    "the largest order",
+    1.1,
+    { max_lot_per_order: 0.04 },
+    0.1,
+    "(risiko rencana: 0,11 lot; ditahan batas lot per order, 0,04)",
+  ],
   ["a risk for two targets", 0.2, {}, 0.02, "untuk 2 target (0,01 + 0,01)"],
   ["a day that is nearly lost", 1, { max_daily_loss_usd: 5 }, 0, "sisa batas rugi harian"],
   ["a cap for none", 1, { max_risk_per_trade_usd: 5 }, 0, "batas risiko per order Anda 5 USD, kurang untuk 0,03 lot"],

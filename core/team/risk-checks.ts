@@ -85,13 +85,15 @@ function askedCheck(
 /** Without `unitsPerUsd`, the user's limits in US dollars are left to the gate. */
 type SizeFacts = Pick<RiskFacts, "info" | "budget"> & Partial<Pick<RiskFacts, "leftAtStops" | "unitsPerUsd">>;
 
-/** `lot` is 0 when the risk can't pay for the smallest lot on every target. */
+/** `lot` is 0 when the risk can't pay for the smallest lot on every target; `planned` knows none of the user's limits. */
 export function sizeOf(plan: TeamPlan, facts: SizeFacts) {
   const { info, budget, unitsPerUsd } = facts;
   const { volume_min, volume_max, volume_step } = info;
   const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
   const lossPerLot = perPrice * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
+  const lotsFor = (money: number) => (lossPerLot > 0 ? floorToStep(money / lossPerLot, volume_step) : 0);
   let money = (budget.account.equity * plan.risk_percent) / 100;
+  const planned = lotsFor(money);
   let tighter: RiskFigures["tighter"];
   const caps = { trade: budget.max_risk_per_trade_usd, day: dayLeft(facts) };
   for (const limit of ["trade", "day"] as const) {
@@ -100,11 +102,11 @@ export function sizeOf(plan: TeamPlan, facts: SizeFacts) {
     money = usd * unitsPerUsd;
     tighter = { limit, usd };
   }
-  const wanted = lossPerLot > 0 ? floorToStep(money / lossPerLot, volume_step) : 0;
+  const wanted = lotsFor(money);
   const paidFor = Math.floor(Math.min(wanted, volume_max) / volume_min + NOISE);
   const targets = paidFor >= 1 ? Math.min(paidFor, plan.tps.length) : plan.tps.length;
   const lot = fitLegs(Math.min(wanted, volume_max), targets, volume_step, budget.max_lot_per_order);
-  return { lossPerLot, wanted, targets, tighter, lot: lot >= volume_min * targets - NOISE ? lot : 0 };
+  return { lossPerLot, planned, wanted, targets, tighter, lot: lot >= volume_min * targets - NOISE ? lot : 0 };
 }
 
 /** What may still be lost today: the stops of what is open may take a part of it. */
@@ -148,8 +150,24 @@ function lotCheck(plan: TeamPlan, size: ReturnType<typeof sizeOf>, { info, budge
     return hard("lot", false, because("check_lot_short", { risk: plan.risk_percent, buys, n, need }));
   }
   const told = { lot, loss: fixed(size.lossPerLot * lot, 2), currency: budget.account.currency };
-  if (n === 1) return hard("lot", true, because("check_lot", told));
-  return hard("lot", true, because("check_lot_split", { ...told, split: splitLot(lot, n, info.volume_step) }));
+  const found =
+    n === 1
+      ? because("check_lot", told)
+      : because("check_lot_split", { ...told, split: splitLot(lot, n, info.volume_step) });
+  return hard("lot", true, found, ...heldDown(size, { info, budget }));
+}
+
+/** The user's limit that keeps the lot below what the plan's risk would buy. */
+function heldDown(
+  { lot, wanted, planned, tighter }: ReturnType<typeof sizeOf>,
+  { info, budget }: Pick<RiskFacts, "info" | "budget">,
+): Reason[] {
+  if (lot < Math.min(wanted, info.volume_max) - NOISE) {
+    return [because("check_lot_held_by_lots", { most: budget.max_lot_per_order, planned })];
+  }
+  if (!tighter || wanted > planned - NOISE) return [];
+  const code = tighter.limit === "trade" ? "check_lot_held_by_risk" : "check_lot_held_by_day";
+  return [because(code, { most: tighter.usd, planned })];
 }
 
 /** The analyst may have taken an amount of money for a percent. */

@@ -82,7 +82,9 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
   const now = job.read();
   if (!atBroker(now)) return { empty: false };
   const waiting = (seen.positions.length > 0 && lotsOf(seen.orders)) || undefined;
-  if (waiting !== now.hand.waiting) job.move(remember({ waiting }));
+  const filled = allClosed(seen.deals) ? seen.deals.filter(({ entry }) => entry === "IN") : [];
+  const opened = lotsOf(seen.positions) || lotsOf(filled) || now.hand.opened;
+  if (waiting !== now.hand.waiting || opened !== now.hand.opened) job.move(remember({ waiting, opened }));
   if (seen.orders.length + seen.positions.length > 0) {
     noteGuarding(job, seen.positions);
     if (refusal && seen.orders.length > 0) return refused(job, now, refusal, isAsked);

@@ -67,6 +67,22 @@ export const TEAM_CHECK_REASONS = {
     en: ({ lot, split, loss, currency }) =>
       `${number(lot)} lot in total for ${split.length} targets (${parts(split, number)}), loss at the stop ${money(loss)} ${currency}`,
   }),
+  // These three follow the lot.
+  check_lot_held_by_lots: wording<{ most: number; planned: number }>({
+    ai: "the plan's risk would buy {planned} lot; the user's limit of {most} lot per order holds it down",
+    id: "(risiko rencana: {planned} lot; ditahan batas lot per order, {most})",
+    en: "(the plan's risk would buy {planned} lot; held down by your limit on the lot per order, {most})",
+  }),
+  check_lot_held_by_risk: wording<{ most: number; planned: number }>({
+    ai: "the plan's risk would buy {planned} lot; the user's limit on the risk of one order, {most} USD, holds it down",
+    id: "(risiko rencana: {planned} lot; ditahan batas risiko per order, {most} USD)",
+    en: "(the plan's risk would buy {planned} lot; held down by your limit on the risk of one order, {most} USD)",
+  }),
+  check_lot_held_by_day: wording<{ most: number; planned: number }>({
+    ai: "the plan's risk would buy {planned} lot; what is left of the day's loss limit, {most} USD, holds it down",
+    id: "(risiko rencana: {planned} lot; ditahan sisa batas rugi harian, {most} USD)",
+    en: "(the plan's risk would buy {planned} lot; held down by what is left of today's loss limit, {most} USD)",
+  }),
   check_lot_day: wording<{ left: number; n: number; need: number }>({
     ai: "only {left} USD of the day's loss limit is left: too little for {need} lot, the least that {n} target(s) take. A new day begins at the broker's midnight",
     id: "sisa batas rugi harian {left} USD, kurang untuk {need} lot ({n} target). Tunggu hari baru menurut jam broker",

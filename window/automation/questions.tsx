@@ -122,7 +122,7 @@ function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number 
         <b>
           {joined(
             ", ",
-            `${plan.side} ${lotText(execution.lot)} lot ${symbol}`,
+            `${plan.side} ${lotText(now?.last_open_lot ?? execution.lot)} lot ${symbol}`,
             execution.price !== null && t("masuk {price}", { price: givenPriceText(execution.price) }),
           )}
         </b>

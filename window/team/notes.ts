@@ -88,6 +88,12 @@ const sent = (one: ShownCase, data: z.infer<typeof noteData>): NoteBody => ({
   tags: [t("Otomatis, tanpa AI"), t("SL ikut di order")],
 });
 
+/** The lots that the app has sent, or would have in simulation: the account may have shrunk since the approval. */
+export function sentLot({ notes }: ShownCase): number | undefined {
+  const note = notes.find(({ kind }) => kind === "order_placed" || kind === "filled" || kind === "simulated");
+  return noteData.parse(note?.data ?? {}).lot;
+}
+
 /** None where the stored text is all that there is to say. */
 function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, currency: string): NoteBody | undefined {
   const data = noteData.parse(stored ?? {});

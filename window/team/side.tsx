@@ -8,6 +8,7 @@ import { paidText } from "../base/paid-text.ts";
 import { Icon } from "../base/widgets/icons.tsx";
 import type { ShownCase } from "./cases.ts";
 import { useTimeLeft } from "./marks.tsx";
+import { sentLot } from "./notes.ts";
 import { teamRoleName } from "./roles.ts";
 import {
   entryRangeText,
@@ -71,9 +72,10 @@ const ValidFor = ({ until }: { until: string }) => (
   <Fact name={t("Berlaku")}>{t("sisa {time}", { time: useTimeLeft(Date.parse(until)) })}</Fact>
 );
 
-function LockedPlan({ one: { plan, risk, execution, symbol, status } }: { one: ShownCase }) {
+function LockedPlan({ one }: { one: ShownCase }) {
+  const { plan, risk, execution, symbol, status } = one;
   const { lot: worked, approved_lot: approved, approved_lot_split: split, approval_expires_at: until } = risk;
-  const lot = approved ?? execution?.lot ?? null;
+  const lot = sentLot(one) ?? approved ?? execution?.lot ?? null;
   if (!plan || lot === null) return null;
   return (
     <section data-tt-lock>
@@ -96,10 +98,9 @@ function LockedPlan({ one: { plan, risk, execution, symbol, status } }: { one: S
           </Fact>
         ))}
         <Fact name="Lot">
-          {worked !== null && approved !== null && approved < worked && <s className="muted">{numberText(worked)}</s>}{" "}
-          {numberText(lot)}
+          {worked !== null && lot < worked && <s className="muted">{numberText(worked)}</s>} {numberText(lot)}
         </Fact>
-        {split && split.length > 1 && (
+        {split && split.length > 1 && lot === approved && (
           <Fact name={t("Per target")} data-tt-split>
             {splitText(split)}
           </Fact>

@@ -70,25 +70,20 @@ interface StatusLine {
 type OpenPosition = ToolAnswer<"get_positions">["positions"][number];
 
 /** A target that was hit, or a stop that was moved, is no longer as planned: what is open tells it, once it is known. */
-function openText(one: ShownCase, positions: readonly OpenPosition[]): string {
+function openText(one: ShownCase, open: readonly OpenPosition[]): string {
   const { plan, execution } = one;
-  const open = positions.filter(({ ticket }) => execution?.tickets.includes(ticket));
   const price = execution?.price ? numberText(execution.price) : "";
   const levelText = (level: number) => (level === 0 ? t("kosong") : numberText(level));
   const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => levelText(position[of])))].join(" / ");
   const now = open.length > 0 ? { sl: levels("sl"), tp: levels("tp") } : levelValues(plan);
-  const lot = lotsOf(open) || (execution?.lot ?? 0);
+  const lot = lotsOf(open) || (one.last_open_lot ?? execution?.lot ?? 0);
   const text = t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
   const rest = one.still_waiting_lot;
   return rest ? `${text} ${toUser(because("case_rest_waits", { lot: rest }))}` : text;
 }
 
 /** Where a case stands, or how it ended, in one sentence. `currency` is that of its account. */
-export function teamCaseStatusLine(
-  one: ShownCase,
-  currency: string,
-  positions: readonly OpenPosition[] = [],
-): StatusLine {
+export function teamCaseStatusLine(one: ShownCase, currency: string, positions?: readonly OpenPosition[]): StatusLine {
   const { plan, risk, execution } = one;
   const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
   const why = one.summary ?? "";
@@ -120,7 +115,13 @@ export function teamCaseStatusLine(
       );
     }
     case "active": {
-      const text = openText(one, positions);
+      const open = positions?.filter(({ ticket }) => execution?.tickets.includes(ticket));
+      const { last_open_lot: last } = one;
+      // The team looks less often than the window. What it hasn't seen open yet may only be listed late.
+      if (last && open?.length === 0) {
+        return waiting(t("Posisi {order} ditutup. Hasilnya sedang dibaca.", { order: orderText(one, last) }));
+      }
+      const text = openText(one, open ?? []);
       return lacksRule(one) ? { tone: "bad", text: `${text} ${why}` } : waiting(text);
     }
     default:

@@ -1,8 +1,10 @@
+import { renderToStaticMarkup } from "react-dom/server";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { TeamExecution, TeamPlan } from "../../shared/team.ts";
 import { canCancel, caseToShow, type ShownCase, waitsForUser } from "./cases.ts";
 import { noteView, type ShownNote } from "./notes.ts";
 import { teamPlanLines } from "./plan-lines.ts";
+import { SideColumn } from "./side.tsx";
 import { teamStageCards } from "./stages.ts";
 import { teamCaseStatusLine, teamShortStatus } from "./status.ts";
 import { minutesSecondsText, runOutcomeText } from "./texts.ts";
@@ -190,9 +192,24 @@ test("an open case tells what is still open, at the levels that it has now", () 
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
     "BUY limit 0,02 XAUUSD terbuka di 1.995. SL kosong, TP 2.020,5.",
   ]);
+  // What the team has seen open and the window no longer does has closed; anything else may be listed late.
+  const seen = { ...one, last_open_lot: 0.04 };
+  expect([[], undefined].map((open) => teamCaseStatusLine(seen, "USC", open).text)).toEqual([
+    "Posisi BUY limit 0,04 XAUUSD ditutup. Hasilnya sedang dibaca.",
+    "BUY limit 0,04 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
+  ]);
   expect(teamCaseStatusLine({ ...one, still_waiting_lot: 0.04 }, "USC").text).toMatch(
     /2\.020,5\. 0,04 lot lagi masih menunggu harga\..*tab Pending\.$/,
   );
+});
+
+test.each<[Partial<ShownCase>, string]>([
+  [{}, "0,1 0,08"],
+  [{ notes: [{ role: "app", kind: "order_placed", text: "", data: { lot: 0.03, was: 0.08 }, at }] }, "0,1 0,03"],
+  [{ risk: { ...reduced, approved_lot: 0.1 } }, "0,1"],
+])("the locked plan %# tells the lot that the app has sent, or would", (fields, lots) => {
+  const page = renderToStaticMarkup(SideColumn({ one: caseOf({ status: "active", ...fields }), board: undefined }));
+  expect(page.replace(/<[^>]*>/g, "")).toMatch(new RegExp(`Lot\\s*${lots}Aplikasi`));
 });
 
 test("a case whose order is on its way can't be sent again, but cancelled until it has a position", () => {

@@ -89,6 +89,7 @@ export const team = {
   "Penentang mencari kelemahan rencana.": "The challenger is looking for weaknesses in the plan.",
   "Posisi {order} ditutup. Hasil {profit}{r}.": "Position {order} closed. Result {profit}{r}.",
   "Posisi {order} ditutup.": "Position {order} closed.",
+  "Posisi {order} ditutup. Hasilnya sedang dibaca.": "Position {order} closed. Its result is being read.",
   "Simulasi: {order} akan dikirim. Tidak ada order sungguhan.": "Simulation: {order} would be sent. No real order.",
   "Tidak ada setup: {why}": "No setup: {why}",
   "batal sendiri {time}": "cancels itself {time}",
