@@ -26,6 +26,21 @@ test("an AI's order waits until the user has answered their own slip, and anothe
   await slip.getByText("2,330.00").waitFor();
 });
 
+test("an AI's order waits while its user plans a grid, whose own slip Enter opens", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  await page.evaluate(`location.hash = "/pasar"`);
+  const toolbar = page.locator(".mk-toolbar", { hasText: "2,350.20" });
+  await toolbar.getByRole("button", { name: "Grid", exact: true }).press("Enter");
+  const count = page.getByLabel("Number of orders");
+  await count.waitFor();
+  await prepare(ai);
+  await page.locator(".work-bar", { hasText: "An AI waits for your answer: BUY MARKET" }).waitFor();
+  await count.fill("3");
+  await count.press("Enter");
+  await slipOf(page).getByRole("heading", { name: "Grid Buy Limit, 3 orders, XAUUSD" }).first().waitFor();
+});
+
 test("an AI doesn't take the user away from a form that they fill in", async () => {
   const { page, dataDir } = await openRoad({ aiUiPermissions: { ...PERMS_DEFAULT, alert: "ask" } });
   const ai = await joinAi(dataDir);

@@ -41,8 +41,13 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
   await drag(line("p1:sl"), 2, "Escape");
   await press("ArrowUp", "Enter", "ArrowDown");
 
-  await page.locator('[data-line="p1:sl"] [role=slider]').focus();
-  await press("ArrowUp", "Shift+ArrowUp", "Alt+ArrowDown", "Enter", "Enter", "ArrowUp", "Escape", "Enter");
+  const slider = page.locator('[data-line="p1:sl"] [role=slider]');
+  const spoken = () => Promise.all(["aria-label", "aria-valuetext"].map((name) => slider.getAttribute(name)));
+  await slider.focus();
+  await press("ArrowUp");
+  // Its new price, and what it comes to there.
+  await expect.poll(spoken).toEqual(["Move SL", expect.stringMatching(/^[\d,.]+, −[\d.]+$/)]);
+  await press("Shift+ArrowUp", "Alt+ArrowDown", "Enter", "Enter", "ArrowUp", "Escape", "Enter");
   await press("ArrowDown", "Tab", "Shift+Tab", "Enter");
   expect(await asked(page)).toEqual(["move p1:sl 1.09"]);
 
@@ -93,7 +98,6 @@ test("lines are moved, closed and chosen by pointer and keys, and only what was 
 
   // A stop that the broker takes away or sets under the hand isn't left where it was let go.
   const handle = page.getByLabel(/^Set stop loss for SELL/).first();
-  const slider = page.locator('[data-line="p1:sl"] [role=slider]');
   for (const [held, next, isBare] of [
     [line("p1:sl"), handle, true],
     [handle, slider, false],

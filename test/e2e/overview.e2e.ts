@@ -163,6 +163,20 @@ test("a stop that is typed while its order fills is the position's, and once tha
   await page.getByText("Posisi ini sudah ditutup. Yang Anda ketik di atas mungkin sudah terkirim.").waitFor();
 });
 
+test("a stop that is typed in one row comes back with its form after another row's was open", async () => {
+  const { terminal, page } = await openWindow({ dryRun: false });
+  for (const volume of [0.1, 0.2]) terminal.open({ symbol: "XAUUSD", side: "BUY", volume, own: true });
+  const [first, second] = [0, 1].map((at) => page.getByRole("button", { name: "+ SL" }).nth(at));
+  const stop = page.getByLabel("Stop loss");
+  await first.click();
+  await stop.fill("2300");
+  await second.click();
+  await expect.poll(() => stop.inputValue()).toBe("");
+  await page.keyboard.press("Escape");
+  await first.click();
+  expect(await stop.inputValue()).toBe("2300");
+});
+
 test("of 500 positions only those are drawn again that changed", async () => {
   const { terminal, page } = await openWindow({});
   terminal.setPrice("EURUSD", 1.25);

@@ -1,4 +1,4 @@
-import { type Ref, useState } from "react";
+import { type FormEvent, type Ref, useState } from "react";
 import { GRID_MAX_ORDERS, GRID_MIN_ORDERS } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { useInDollars } from "../account/own-money.tsx";
@@ -60,12 +60,18 @@ export function GridCard(props: GridCardProps) {
   };
   if (held && plan.first !== held[0]) setHeld(undefined);
 
+  const review = (event: FormEvent) => {
+    event.preventDefault();
+    onReview();
+  };
   const loss = plan.slMode === "none" ? t("tak terbatas") : `${formatSigned(view?.loss)} ${currency}`;
   return (
     <section
       ref={ref}
       className="grid-card"
       tabIndex={-1}
+      // Its user is busy with it as with any form that has opened: an AI's slip waits.
+      data-autofocus
       aria-label={t("Grid order {symbol}", { symbol })}
       data-grid-side={plan.side}
       onFocus={() => first && setHeld(undefined)}
@@ -77,56 +83,58 @@ export function GridCard(props: GridCardProps) {
           <Icon name="t-no" size={14} />
         </IconButton>
       </header>
-      <GridKindChoice value={plan} onChange={(kind) => change({ ...kind, ...AUTOMATIC_STOPS })} />
-      <div className="grid-card-fields">
-        <Field label={t("Jumlah order")}>
-          {(control) => (
-            <NumberInput
-              {...control}
-              strict
-              int
-              min={GRID_MIN_ORDERS}
-              max={GRID_MAX_ORDERS}
-              value={plan.orders}
-              onValue={respace}
-            />
-          )}
-        </Field>
-        <Field label={t("Lot tiap order")}>
-          {(control) => (
-            <NumberInput
-              {...control}
-              strict
-              min={leastLot(quote)}
-              decimals={2}
-              read={(text) => typedLot(text, quote)}
-              value={plan.volume}
-              onValue={(volume) => change({ volume })}
-            />
-          )}
-        </Field>
-        <StopBox stop="sl" first="price" {...{ plan, quote, change, currency }} />
-        <StopBox stop="tp" first="distance" {...{ plan, quote, change, currency }} />
-      </div>
-      {view && first && last && (
-        <p className="muted">
-          {t("{from} sampai {to}, jarak {step}", {
-            from: formatNumber(first.price, digits),
-            to: formatNumber(last.price, digits),
-            step: formatNumber(plan.step, digits),
-          })}
-          <br />
-          {t("Total {lot} lot, rugi bila semua kena SL {loss}", { lot: lotText(view.volume), loss })}
-        </p>
-      )}
-      {problem && (
-        <p className="loss" role="alert">
-          {problem}
-        </p>
-      )}
-      <Button kind="main" className="grid-card-review" disabled={!view || Boolean(problem)} onClick={onReview}>
-        {t("Tinjau {n} order", { n: formatNumber(plan.orders, 0) })}
-      </Button>
+      <form onSubmit={review}>
+        <GridKindChoice value={plan} onChange={(kind) => change({ ...kind, ...AUTOMATIC_STOPS })} />
+        <div className="grid-card-fields">
+          <Field label={t("Jumlah order")}>
+            {(control) => (
+              <NumberInput
+                {...control}
+                strict
+                int
+                min={GRID_MIN_ORDERS}
+                max={GRID_MAX_ORDERS}
+                value={plan.orders}
+                onValue={respace}
+              />
+            )}
+          </Field>
+          <Field label={t("Lot tiap order")}>
+            {(control) => (
+              <NumberInput
+                {...control}
+                strict
+                min={leastLot(quote)}
+                decimals={2}
+                read={(text) => typedLot(text, quote)}
+                value={plan.volume}
+                onValue={(volume) => change({ volume })}
+              />
+            )}
+          </Field>
+          <StopBox stop="sl" first="price" {...{ plan, quote, change, currency }} />
+          <StopBox stop="tp" first="distance" {...{ plan, quote, change, currency }} />
+        </div>
+        {view && first && last && (
+          <p className="muted">
+            {t("{from} sampai {to}, jarak {step}", {
+              from: formatNumber(first.price, digits),
+              to: formatNumber(last.price, digits),
+              step: formatNumber(plan.step, digits),
+            })}
+            <br />
+            {t("Total {lot} lot, rugi bila semua kena SL {loss}", { lot: lotText(view.volume), loss })}
+          </p>
+        )}
+        {problem && (
+          <p className="loss" role="alert">
+            {problem}
+          </p>
+        )}
+        <Button kind="main" className="grid-card-review" type="submit" disabled={!view || Boolean(problem)}>
+          {t("Tinjau {n} order", { n: formatNumber(plan.orders, 0) })}
+        </Button>
+      </form>
 
       <button type="button" className="link" onClick={onMore}>
         {t("Pilihan lain: jarak SL/TP, lot bertambah")}

@@ -4,7 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { SideLabel } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
-import { type Unsent, useUnsent } from "../base/state/unsent.ts";
+import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import {
@@ -45,6 +45,9 @@ interface EditedRow<Row> {
 /** A table's, for each account: the form is still open after a look at another screen. */
 export type UnsentRow<Row> = Unsent<EditedRow<Row> | undefined>;
 
+/** Where something is typed in rows whose form has made way for another row's: it comes back with theirs. */
+const unsentAside = new Unsent<readonly EditedRow<Entry>[]>("levels-aside");
+
 /** What a table tells a row whose levels can be changed in place. */
 export interface EditableRow {
   account: string;
@@ -81,12 +84,18 @@ export function useEditableRows<Row extends Entry>(
   const away = !useApp().connected;
   const [edited, setEdited] = useUnsent(unsent, () => undefined, account);
   const onEdit = useCallback<EditableRow["onEdit"]>(
-    (entry, focus) =>
-      setEdited((before) => {
-        if (!before || !goesBy(entry, before.entry.ticket)) return { entry: entry as Row, focus, typed: {} };
-        return before.focus === focus ? undefined : { ...before, focus };
-      }),
-    [setEdited],
+    (entry, focus) => {
+      const before = unsent.left(account).get();
+      if (before && goesBy(entry, before.entry.ticket)) {
+        return setEdited(before.focus === focus ? undefined : { ...before, focus });
+      }
+      const aside = unsentAside.left(account);
+      const typed = [...(aside.get() ?? []), ...(before && Object.keys(before.typed).length > 0 ? [before] : [])];
+      const again = typed.find((one) => goesBy(entry, one.entry.ticket));
+      aside.set(typed.filter((one) => one !== again));
+      setEdited({ typed: {}, ...again, entry: entry as Row, focus });
+    },
+    [setEdited, unsent, account],
   );
   const onType = useCallback(
     (typed: TypedLevels) => setEdited((before) => before && { ...before, typed, isSent: false }),

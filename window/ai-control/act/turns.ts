@@ -21,13 +21,17 @@ export const isOthersTurn = (request: WindowRequest): boolean => turns.length > 
 
 /** Between two steps of its work an AI seldom takes as long. */
 const REST_MS = 3000;
-let shownAt = 0;
-subscribeGuide(() => {
-  shownAt = Date.now();
-});
+let steppedAt = 0;
+const noteStep = (): void => {
+  steppedAt = Date.now();
+};
+subscribeGuide(noteStep);
 
-/** Whether the AI of the bar neither does nor asks anything, and hasn't for a while. */
-export const isAtRest = (): boolean => turns.length === 0 && !guideNow().ask && Date.now() - shownAt >= REST_MS;
+/** Since when the AI of the bar rests; nothing while it does or asks something, and for a while after. */
+export function restsSince(): number | undefined {
+  const since = steppedAt + REST_MS;
+  return turns.length === 0 && !guideNow().ask && Date.now() >= since ? since : undefined;
+}
 
 type Act<T> = (checkWanted: () => void) => Promise<T>;
 
@@ -49,6 +53,7 @@ async function takeTurn<T>(place: number, request: WindowRequest, act: Act<T>): 
     throw me.wanted ? error : refuse("given_up");
   } finally {
     turns.splice(turns.indexOf(me), 1);
+    noteStep();
   }
 }
 

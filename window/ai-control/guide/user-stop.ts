@@ -3,23 +3,30 @@ import { windowApi } from "../../base/api.ts";
 import { asActor } from "../../base/data/actor.ts";
 import { emit, listen } from "../../base/state/events.ts";
 import { keyboardTaken } from "../../base/widgets/layers.ts";
-import { isAtRest } from "../act/turns.ts";
+import { restsSince } from "../act/turns.ts";
 import type { WindowRequest } from "../op.ts";
 import { endUndoOffer, noteRead, offerUndo, offerUndoOf, showStoppedResult, stopAsSeen } from "./guide.ts";
 import { guideNow, type StoppedAi } from "./state.ts";
 
-/** The least time in which anybody sees that they are asked: an earlier key was meant for what was open already. */
+/** The least time in which anybody sees what has changed in the bar: an earlier key was meant for what it was before. */
 const SEEN_MS = 1000;
+
+function isForAi(afterRestMs: number): boolean {
+  const { ask } = guideNow();
+  const now = Date.now();
+  if (ask) return !keyboardTaken(now - ask.at < SEEN_MS ? undefined : ask.at);
+  const rest = restsSince();
+  return rest === undefined || !keyboardTaken(now - rest < afterRestMs ? rest : undefined);
+}
 
 /**
  * While the AI rests, the key is for what the user has open; while it asks, for what they have opened since: an AI that waits
  * for its answer opens nothing.
  */
-export function escapeStops(): boolean {
-  const { ask } = guideNow();
-  if (!ask) return !isAtRest() || !keyboardTaken();
-  return !keyboardTaken(Date.now() - ask.at < SEEN_MS ? undefined : ask.at);
-}
+export const escapeStops = (): boolean => isForAi(SEEN_MS);
+
+/** Whether the bar names the key. It ceases to a moment before the key stops nobody. */
+export const offersEscape = (): boolean => isForAi(0);
 
 /** The user's own stop, by the bar's button or Escape. An AI that only pointed at something may go on in words. */
 export async function stopByUser(): Promise<void> {

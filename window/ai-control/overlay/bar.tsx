@@ -14,7 +14,7 @@ import { Tip } from "../../base/widgets/tip.tsx";
 import { WorkBar, WorkDot } from "../../base/widgets/work-bars.tsx";
 import { resumeGuide, showStoppedResult, showUndoResult } from "../guide/guide.ts";
 import type { AiGuideState, GuideQuestion, StoppedAi } from "../guide/state.ts";
-import { escapeStops, settleByUser } from "../guide/user-stop.ts";
+import { offersEscape, settleByUser } from "../guide/user-stop.ts";
 import { AiAskBar } from "./ask-bar.tsx";
 import { stepText } from "./callout.tsx";
 import { UserButton } from "./user-button.tsx";
@@ -106,8 +106,8 @@ function lookOften(look: () => void): () => void {
 
 /** Only while the key is the bar's. Its place stays, so that no button moves. */
 function EscapeHint() {
-  const stops = useSyncExternalStore(lookOften, escapeStops);
-  return <kbd style={stops ? undefined : { visibility: "hidden" }}>Esc</kbd>;
+  const isOffered = useSyncExternalStore(lookOften, offersEscape);
+  return <kbd style={isOffered ? undefined : { visibility: "hidden" }}>Esc</kbd>;
 }
 
 /** Its figures move on while it stands there. Read out is only how it began. A long one scrolls: `onRead` once its end was in sight. */

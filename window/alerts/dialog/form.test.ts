@@ -163,8 +163,9 @@ test("the expert gets a copy of a plain level only, and its refusal leaves the a
   const form = firstForm(gold);
   expect(eaCopyOf(form, gold, 2010)?.kind).toBe("price_below");
   expect(eaCopyOf(form, gold, 2000)).toBeUndefined();
-  // It waits for the price to come back; what holds already fires at once.
+  // It waits for the price to leave the level, or to come back; what holds already fires at once.
   const own = { ...gold, account: "mine" };
+  expect(eaCopyOf(form, own, 2000)).toMatchObject({ kind: undefined });
   expect(eaCopyOf({ ...form, main: { ...form.main, op: "cross_up" } }, own, 2010)).toMatchObject({ kind: undefined });
   const above = { ...form, main: { ...form.main, op: "gt" } } as const;
   expect(eaCopyOf(above, own, 2010)).toBeUndefined();

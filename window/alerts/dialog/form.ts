@@ -88,13 +88,18 @@ function eaLevelOf({ main, extras, trigger }: AlertForm, choices: AlertChoices):
 /** Whether the expert can keep a copy as the price stands, as far as that is known. */
 export function eaCanKeep(form: AlertForm, choices: AlertChoices, bid: number | undefined): boolean {
   const level = eaLevelOf(form, choices);
-  return level !== undefined && (bid === undefined || copyKind(form.main.op, level, bid) !== undefined);
+  return (
+    level !== undefined && (bid === undefined || level === bid || copyKind(form.main.op, level, bid) !== undefined)
+  );
 }
 
-/** The copy that can be set with a new alert. It has no kind while the price must come back first, or MT5 is away. */
+/**
+ * The copy that can be set with a new alert. It has no kind while the price stands at its level or must come back first, or
+ * MT5 is away.
+ */
 export function eaCopyOf(form: AlertForm, choices: AlertChoices, bid: number | undefined) {
   const value = eaLevelOf(form, choices);
-  if (choices.edit || value === undefined || value === bid) return;
+  if (choices.edit || value === undefined) return;
   if (bid === undefined) {
     // What was ticked while MT5 was there is wanted all the same.
     return form.eaCopy && choices.account !== undefined
@@ -103,7 +108,7 @@ export function eaCopyOf(form: AlertForm, choices: AlertChoices, bid: number | u
   }
   const kind = copyKind(form.main.op, value, bid);
   // What holds already fires at once, and needs no copy, unless it has to wait for the team's sake.
-  const waits = isHappening(form.main.op) || form.notify.team !== undefined;
+  const waits = value === bid || isHappening(form.main.op) || form.notify.team !== undefined;
   if (!kind && (!waits || choices.account === undefined)) return;
   return { kind, value, symbol: choices.symbol };
 }

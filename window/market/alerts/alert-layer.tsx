@@ -53,7 +53,7 @@ function Handle({ line, stage, onMove, onDelete, onMenu }: { line: AlertLine; st
       <LineSlider
         line={line}
         stage={stage}
-        name={`Alert ${line.label}`}
+        name={`Alert ${moved}`}
         tip={t("Alert: {label}. Tarik untuk mengubah harga, klik kanan untuk Jeda, Ubah atau Hapus.", {
           label: line.tip ? `${line.label} (${line.tip})` : line.label,
         })}

@@ -52,7 +52,10 @@ interface TradeRowProps {
 
 export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
   const { line, y, from, to } = row;
-  const label = line.tip ? `${line.label}, ${line.tip}` : line.label;
+  const named = (name: string) => (line.tip ? `${name}, ${line.tip}` : name);
+  const label = named(line.label);
+  // Its label tells what the price from before would come to.
+  const isMoved = stage.drag?.id === line.id && stage.drag.moved;
   const hit = (
     <>
       <HitLine y={y} from={from} to={to} />
@@ -72,7 +75,7 @@ export function TradeRow({ row, crowd, stage, active }: TradeRowProps) {
           className={`line-${line.kind}`}
           onMove={(price, from) => stage.onMove?.({ ...line, price: from }, price)}
           onLost={stage.onLost}
-          name={t("Geser {label}", { label })}
+          name={t("Geser {label}", { label: isMoved && line.name ? named(line.name) : label })}
           tip={t(
             "{label}. Tarik, atau fokus lalu panah atas dan bawah kemudian Enter. Perubahan baru dikirim setelah Anda menyetujuinya di slip.",
             { label },

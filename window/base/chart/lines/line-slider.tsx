@@ -127,7 +127,7 @@ export function LineSlider({
       aria-valuemin={Math.min(scale.lo, price)}
       aria-valuemax={Math.max(scale.hi, price)}
       aria-valuenow={price}
-      aria-valuetext={formatNumber(price, scale.digits)}
+      aria-valuetext={line.note?.(price) ?? formatNumber(price, scale.digits)}
       onPointerDown={press}
       onPointerMove={pull}
       onPointerUp={release}

@@ -7,6 +7,8 @@ const DRAG_SLACK_PX = 3;
 export interface PricedLine {
   id: string;
   price: number;
+  /** A price in words, with what it would come to there. */
+  note?: (price: number) => string;
 }
 
 export interface PriceDrag {
