@@ -1,7 +1,8 @@
 import type { WatchStore } from "../../core/watch/store/store.ts";
+import { askedSize } from "../../shared/asked-size.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import type { Language } from "../../shared/settings.ts";
-import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
+import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket, wordsTo } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
 import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
@@ -111,10 +112,13 @@ function askFirst(watch: Watch): string[] {
     entry === "auto" && wantsNoOrder(brief)
       ? " That what is looked for speaks of asking or of no orders is no reason: the user has chosen automatic entry all the same."
       : "";
+  const above = askedSize(wordsTo(watch).join("\n"))?.asksAbove
+    ? " That they want to be asked above some lot, percentage or loss is no reason by itself: the app works the size out, and asks them then."
+    : "";
   // The team reads the same words, and its lot is compared with them.
   const size = entry === "team" ? "" : " a smaller size than the app may take,";
   return [
-    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction, a preference or a note) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
+    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction, a preference or a note) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}${above}`,
   ];
 }
 
