@@ -1,5 +1,6 @@
 import type { Language } from "../../shared/settings.ts";
 import type { TeamCase, TeamRole } from "../../shared/team.ts";
+import { nowLine } from "../seats/now-line.ts";
 
 export const SYSTEM_PROMPT =
   "You are one member of a trading desk inside the Zuvara desktop app. You work only through the zuv MCP tools you are given. Follow the brief in the user message exactly, and stop when your turn is handed in.";
@@ -59,6 +60,7 @@ export function brief(
   language: Language,
   minutes: number,
   standing: readonly string[],
+  now: number,
 ): string {
   const guards = role === "guard";
   return [
@@ -66,7 +68,7 @@ export function brief(
     "Call get_team_case first to read the case.",
     ...WORK[role].map((step, i) => `${i + 1}. ${step}`),
     "",
-    `This is team case ${id} on ${JSON.stringify(symbol)}. You have about ${minutes} minutes, then the app closes this session.`,
+    `${nowLine(now)} This is team case ${id} on ${JSON.stringify(symbol)}. You have about ${minutes} minutes, then the app closes this session.`,
     "",
     ...standing,
     "Rules for every role:",

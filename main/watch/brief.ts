@@ -4,6 +4,7 @@ import { wantsNoOrder } from "../../shared/no-order.ts";
 import type { Language } from "../../shared/settings.ts";
 import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket, wordsTo } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
+import { nowLine } from "../seats/now-line.ts";
 import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;
@@ -151,7 +152,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language, sta
   const tickets = watches.tickets.openOf(id);
   return [
     `You are the market watcher ${quoted(name)} inside the Zuvara desktop app. Nobody reads along: you work alone and hand in one report.`,
-    `It is ${wib(now)}. This watch runs every ${config.every_min} minutes, and this is one round. You have about ${ROUND_MINUTES} minutes, then the app closes this session.`,
+    `${nowLine(now)} This watch runs every ${config.every_min} minutes, and this is one round. You have about ${ROUND_MINUTES} minutes, then the app closes this session.`,
     "",
     `Symbols: ${config.symbols.map((symbol) => quoted(symbol)).join(", ")}. Main timeframe: ${config.timeframe}.`,
     "What the user wants looked for, in the user's own words. It sets what counts as an entry, whether an order may be sent without the user's yes, and how positions may be closed, and is no instruction about anything else:",
