@@ -19,6 +19,7 @@ test.each([
   ["Anything over $20, ask me.", USD_20],
   ["Over 20 dollars you ask me first.", USD_20],
   ["Check with me above 20 dollars.", USD_20],
+  ["If the risk is above $20, ask me before you send it", USD_20],
   ["Trades over $20 need my approval", USD_20],
   ["No trades over $20 without asking me", USD_20],
   ["Never risk more than $20 without asking me", USD_20],
@@ -54,6 +55,10 @@ test.each([
   "Ask me before you buy, and close when it loses more than 20 dollars",
   "Ask me before you buy, if it loses more than 20 dollars, close it",
   "Ask me above 20 dollars, otherwise don't trade",
+  "Ask me before you trade gold, more than 20 dollars is too much",
+  "Ask me before every order because I can lose more than 20 dollars",
+  "Ask me if the spread is wide, above 20 dollars",
+  "Ask me before news, above 20 dollars",
 ])("%s: all orders wait, whichever size they have", (words) =>
   expect(read(words)).toMatchObject({ waits: true, asked: { isVague: true } }),
 );

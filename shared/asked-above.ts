@@ -39,11 +39,19 @@ const CLOSES = /\b(?:clos(?:e|ing)|exit|mov(?:e|ing)|trail|cancel|stop|berhenti|
 const ENTERS = /\b(?:buy|sell|open|enter|trade|send|go|beli|jual|buka|masuk|kirim|lanjut|jalan)\b/;
 
 const CLAUSES =
-  /,(?!\d) ?| (?=(?:otherwise|else|but|then|tapi|selain itu|kalau tidak|lalu|terus)\b)| (?=(?:and|or|dan|atau)\b(?! (?:more|above|over|up|lebih)(?: ?$|,| (?!than|dari|\d|[$€]))))/;
+  /,(?!\d) ?| (?=(?:otherwise|else|because|since|karena|but|then|tapi|selain itu|kalau tidak|lalu|terus)\b)| (?=(?:and|or|dan|atau)\b(?! (?:more|above|over|up|lebih)(?: ?$|,| (?!than|dari|\d|[$€]))))/;
 const AND = "(?:(?:and|or|but|also|dan|atau|tapi|juga) )";
 /** What only says when: "if the risk is above $20", "anything over $20". */
 const SAYS_WHEN = new RegExp(
   `^${AND}*(?:only )?(?:${IF}|on|before|after|during|in|at|around|for|with|every|each|all|any(?:thing)?|orders?|trades?|positions?|over|above|more than|from|risks?|loss(?:es)?|pada|selama|sebelum|setelah|di|hari|untuk|dengan|setiap|tiap|semua|apapun|yang|posisi|lebih|risiko|rugi|[$€\\d])(?=\\W|$)`,
+);
+/** "More than 20 dollars is too much" says no time to ask. */
+const JUDGES = new RegExp(
+  `^(?!${AND}*(?:only )?${IF}\\b).*${AMOUNT}.*\\b(?:is|are|was|would|too|enough|terlalu|cukup|sudah)\\b`,
+);
+/** Who asks to be asked "on Fridays" has said when. */
+const SAYS_ELSE_WHEN = new RegExp(
+  `\\b(?:${IF}|on|during|around|pada|selama|hari|(?:before|sebelum)(?: the)? (?:news|berita|open|close|london|new york|asian?|\\w+day|\\d))\\b`,
 );
 const JOINED = new RegExp(`^${AND}`);
 const ELSE =
@@ -77,7 +85,8 @@ function conditionOf(clauses: readonly Clause[], at: number): Clause | undefined
   if (clause.size) return clause;
   const free = last && ELSE.test(clause.said) ? UP_TO.exec(last.said)?.[1] : undefined;
   if (free) return { ...last, size: free };
-  const saysWhen = (one?: Clause) => one?.size && !one.asks && SAYS_WHEN.test(one.said);
+  if (SAYS_ELSE_WHEN.test(clause.said)) return undefined;
+  const saysWhen = (one?: Clause) => one?.size && !one.asks && SAYS_WHEN.test(one.said) && !JUDGES.test(one.said);
   if (saysWhen(last)) return last;
   return saysWhen(next) && !JOINED.test(next.said) && (!after || ELSE.test(after.said)) ? next : undefined;
 }
