@@ -1,5 +1,5 @@
 import { aimOf } from "./aims.ts";
-import { FIGURE, inFigures, LINK, LOSS, MONEY, NOT_MARKET, NUMBER, OF_MARKET } from "./size-figures.ts";
+import { FIGURE, LINK, LOSS, MONEY, NOT_MARKET, NUMBER, OF_MARKET } from "./size-figures.ts";
 
 /** From which sizes on somebody wants to be asked: "ask me above 20 dollars". */
 export interface AskedAbove {
@@ -92,11 +92,11 @@ function conditionOf(clauses: readonly Clause[], at: number): Clause | undefined
 }
 
 /**
- * From which sizes on a sentence wants its user to be asked; nothing where it names none. `asks`: whether words want that at
+ * From which sizes on a sentence, with its amounts in figures, wants its user to be asked; nothing where it names none. `asks`: whether words want that at
  * all. Whoever wants to be asked for another reason, too, is in doubt.
  */
 export function askedAbove(sentence: string, asks: (said: string) => boolean): AskedAbove | undefined {
-  const text = inFigures(sentence).trim();
+  const text = sentence.trim();
   if (!SPEAKS_OF_SIZE.test(text)) return undefined;
   const told = (found: readonly Clause[]) => ({
     sizes: found.flatMap(({ size }) => size ?? []),

@@ -1,5 +1,6 @@
 import { aimOf, concerns } from "./aims.ts";
 import { type AskedAbove, askedAbove } from "./asked-above.ts";
+import { inFigures } from "./size-figures.ts";
 import { spelled } from "./spelled.ts";
 
 const ANALYSIS = "anal(?:ysis|y[sz]e|isa|isis)";
@@ -264,7 +265,7 @@ export function wantsNoOrder(request: string): boolean {
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(linesOf(said).join(". ")) ||
     sentencesOf(own).some(saysNoEntry) ||
-    sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(sentence)?.sizes.length)
+    sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );
 }
 
