@@ -1,5 +1,22 @@
+import { leftAbove } from "./no-order.ts";
+import {
+  AMOUNT,
+  CURRENCY,
+  EACH,
+  FIGURE,
+  inFigures,
+  LINK,
+  LOSS,
+  MARKET,
+  MONEY,
+  MOST,
+  NOT_MARKET,
+  NUMBER,
+  OF_MARKET,
+  PERCENT,
+  RISK,
+} from "./size-figures.ts";
 import { spelled } from "./spelled.ts";
-import { withFigures } from "./worded-figures.ts";
 
 /** Those that people write as plain figures. */
 type Currency = "USD" | "EUR";
@@ -14,28 +31,16 @@ export interface AskedSize {
   money?: Partial<Record<Currency, number>>;
   /** They want the smallest lot that there is. */
   isLeast?: true;
+  /** They want to be asked above a size, which is among those here. */
+  asksAbove?: true;
+  /** What they name so in money, where that may be a price as well. */
+  prices?: readonly number[];
   /** A figure is meant for all that is open together. */
   isTotal?: true;
   /** They say what no figure tells here: "half the size", "smaller". */
   isVague: boolean;
 }
 
-const NUMBER = "(?<!\\d|\\d[.,])(?:\\d{1,9}(?:[.,]\\d+)?|[.,]\\d+)";
-const PERCENT = "(?:%|per ?cent\\b|persen\\b)";
-const FIGURE = `(${NUMBER}) ?${PERCENT}`;
-const EACH = "(?:each|every|per|tiap|setiap|trade|order|position|entry|posisi)";
-const NOT = "(?:no|not|never|nothing|don't|can't|(?:tidak|jangan)(?: (?:boleh|sampai|mau|ingin|usah|bisa))?)";
-const MOST = `(?:only(?: have)?|just|up to|at most|max(?:imum|imal)?|maks(?:imal|imum)?|hanya(?: punya)?|cukup|saja|paling (?:banyak|besar)|${NOT}(?: (?:be|go|lose|risk|use|spend))? (?:more than|over|above|exceed)|${NOT} (?:lebih|melebihi|di atas|lewat)(?: dari)?)`;
-const LINK = `(?:${MOST}|${EACH}|of|at|to|is|be|a|an|the|my|about|more than|less than|lebih(?: dari)?|exceed|under|below|should|must|stay|sebesar|total|di bawah|sekitar)`;
-/** A ratio to the reward says nothing of the size, nor does the distance of a stop. */
-const RISK = "(?:(?<!reward(?: to|/)? ?)(?:risk(?:ing)?|risiko)(?! ?(?:to |and |dan |/ ?)?(?:reward|free|off)))";
-const LOSS = `(?:${RISK}|(?<!stop )los(?:s|ses|e|ing)|(?:ke)?rugi(?:an)?|kehilangan)`;
-
-/** What the market does, and its levels: "a pullback of 1%", "max 2 dollars spread", "half of the range". */
-const MARKET =
-  "(?:retrac\\w{0,8}|fib\\w{0,8}|pull ?backs?|correction|mov(?:e[sd]?|ing)|drop(?:s|ped)?|f[ae]ll(?:s|en)?|dips?|ris(?:e[sn]?|ing)|rose|rall(?:y|ies)|gains?|spread|ranges?|atr|candles?|bod(?:y|ies)|wicks?|volume|legs?|swings?|tp\\d?|sl|targets?|stops?|stop loss|take profit|profit|price|harga|jarak|naik|turun|bergerak|koreksi|ekor|badan)";
-const OF_MARKET = `(?<!\\b${MARKET}(?: (?:${LINK}|by|least|than|minimal|dari|ke)){0,4} ?)`;
-const NOT_MARKET = `(?! ?(?:(?:of|from|dari)(?: (?:the|its|a|an|last|previous|daily)){0,3} )?(?:${MARKET}|days?|high|low|levels?|support|resistance|ema\\d*|above|below|from|away|higher|lower|di atas|di bawah|dari|pips?|points?|poin)\\b)`;
 const END =
   "(?= ?(?:$|[^\\w ])| (?:and|then|from now|please|for|on|in|now|today|dan|mulai|untuk|di|saja|dulu|sekarang)\\b)";
 
@@ -54,16 +59,12 @@ const RISKS = new RegExp(
   ].join("|"),
   "g",
 );
-const CURRENCY =
-  "(?:[$€£]|(?:usd|usc|dollars?|dolar|bucks|cents?|eur|euros?|gbp|pounds?|yen|jpy|idr|rupiah|rb|ribu|jt|juta)\\b)";
-const inFigures = withFigures(`${PERCENT}|lots?\\b|${CURRENCY}`);
 const LOTS = new RegExp(
   `(${NUMBER}) ?lots?\\b|\\blots?(?: sizes?)?(?: (?:${LINK}|min(?:imum|imal)?)){0,6} (${NUMBER})(?![.,]?\\d| ?(?:${PERCENT}|${CURRENCY}))`,
   "g",
 );
 
 /** A plain loss in money. */
-const AMOUNT = `(?:[$€] ?${NUMBER}(?!\\d| ?(?:k|rb|ribu|jt|juta)\\b)|(?:usd|eur) ${NUMBER}(?!\\d| ?(?:k|rb|ribu|jt|juta)\\b)|${NUMBER} ?(?:[$€]|(?:usd|dollars?|dolar|bucks|eur|euros?)\\b))`;
 const LOSSES = new RegExp(
   `\\b${LOSS}(?: ${LINK}){0,6} ${AMOUNT}${NOT_MARKET}|${AMOUNT}(?: ${LINK}){0,6} ${LOSS}\\b`,
   "g",
@@ -76,7 +77,6 @@ const CLOSED = new RegExp(
   "g",
 );
 
-const MONEY = `(?:(?:us)?[$€£] ?${NUMBER}|(?:rp|usd|idr|eur) ?${NUMBER}|${NUMBER} ?(?:k|rb|ribu|jt|juta)? ?${CURRENCY})`;
 const PARTS =
   "(?:1/[2-5]|half|halves|halve|a (?:third|quarter|tenth)|quarter|double|triple|twice|setengah|separuh|separo|sepertiga|seperempat|dua kali|dobel|gandakan)";
 const SMALLER =
@@ -151,6 +151,10 @@ const VAGUE = [
   `(?:^|[,;.!?]|\\b(?:from now on|make it|mulai sekarang|jadi)) ?0?[.,]0\\d+(?:${END}| (?:${MOST}|each|is enough|will do)\\b)`,
 ].map((words) => new RegExp(words));
 
+const IN_PERCENT = new RegExp(PERCENT);
+const IN_LOTS = /lots?$/;
+const IN_MONEY = new RegExp(`^${AMOUNT}$`);
+
 const least = (named: readonly string[]): number | undefined =>
   named.length > 0 ? Math.min(...named.map((text) => Number(text.replace(",", ".")))) : undefined;
 
@@ -184,7 +188,27 @@ export function askedSize(text: string): AskedSize | undefined {
     .replaceAll("\n", "; ")
     .replace(/(?<!\d):|:(?!\d)|[\s="*_-]+/g, " ")
     .replace(/ +/g, " ");
+  const above = { asks: false, isUnread: false, prices: [] as number[] };
+  /** Takes the sizes from which on they want to be asked out of a sentence. */
+  const withoutAbove = (sentence: string) => {
+    const found = leftAbove(sentence);
+    if (!found) return sentence;
+    above.asks = true;
+    above.isUnread ||= found.sizes.length === 0;
+    return found.sizes.reduce((left, size) => {
+      const figure = least(size.match(new RegExp(NUMBER, "g")) ?? []) ?? 0;
+      if (IN_PERCENT.test(size)) named.percent.push(`${figure}`);
+      else if (IN_LOTS.test(size)) named.lot.push(`${figure}`);
+      else if (IN_MONEY.test(size)) notedLoss(size);
+      else above.isUnread = true;
+      if (found.prices.includes(size) && IN_MONEY.test(size)) above.prices.push(figure);
+      return left.replace(size, "#");
+    }, sentence);
+  };
   const rest = inFigures(plain)
+    .split(/(?<=[.;!?])(?= |$)/)
+    .map(withoutAbove)
+    .join("")
     .replace(CLOSED, ";")
     .replace(RISKS, noted("percent"))
     .replace(LOSSES, notedLoss)
@@ -198,7 +222,9 @@ export function askedSize(text: string): AskedSize | undefined {
     ...(Object.keys(money).length > 0 && { money }),
     ...(isLeast && { isLeast }),
     ...((isTotal || /# (?:in )?total\b|\btotal(?: of)? #/.test(rest)) && { isTotal: true as const }),
-    isVague: VAGUE.some((words) => words.test(rest)),
+    ...(above.asks && { asksAbove: true as const }),
+    ...(above.prices.length > 0 && { prices: above.prices }),
+    isVague: above.isUnread || VAGUE.some((words) => words.test(rest)),
   };
   const { percent, lot, isVague } = asked;
   return isVague || isLeast || (percent ?? lot ?? asked.money) !== undefined ? asked : undefined;

@@ -1,4 +1,6 @@
 import { aimOf, concerns } from "./aims.ts";
+import { type AskedAbove, askedAbove } from "./asked-above.ts";
+import { inFigures } from "./size-figures.ts";
 import { spelled } from "./spelled.ts";
 
 const ANALYSIS = "anal(?:ysis|y[sz]e|isa|isis)";
@@ -8,7 +10,7 @@ const ORDER =
 const AT =
   "(?:(?:in|at|near|around|before|until|di|pada|dekat|sekitar|sebelum|sampai)(?: (?:the|sesi)){0,2} (?:asian?|open|london|new york|range|middle|tengah|news|berita|(?:jam|pukul) \\d+|\\d+[:.]\\d+)|(?:before|sebelum)(?: (?:the|an?|m\\d+|h\\d|d1)){0,3} candles?)";
 /** An order block is a zone of the chart, and who says which orders they don't want does want others. */
-const SOME = `(?:${AT}|blocks?|flow|books?|zones?|pending|limit|stop|if|when|during|otherwise|(?:unless|kecuali) (?!(?:(?:kalau|saat) )?(?:i|i'\\w+|saya|my|you|kamu|told|otherwise|\\w+ed|\\w+ly|di\\w+)\\b)|(?:after|setelah) (?!all\\b|that\\b|my\\b|i\\b|saya|itu\\b)|above|below|against|lebih|more than|news|berita|kalau|saat(?! ini)|selama|melawan|di atas|di bawah|without|tanpa|than|on (?:one|news|\\w+days?)|(?:pada )?hari (?!ini)|twice|double|longer|dobel|(?:di )?dua|the (?:first|last|open|close|news))`;
+const SOME = `(?:${AT}|blocks?|flow|books?|zones?|pending|limit|stop|if|when|during|otherwise|(?:unless|kecuali) (?!(?:(?:kalau|saat) )?(?:i|i'\\w+|saya|my|you|kamu|told|otherwise|\\w+ed|\\w+ly|di\\w+)\\b)|(?:after|setelah) (?!all\\b|that\\b|my\\b|i\\b|saya|itu\\b)|above|over|below|against|lebih|more than|news|berita|kalau|saat(?! ini)|selama|melawan|di atas|di bawah|without|tanpa|than|on (?:one|news|\\w+days?)|(?:pada )?hari (?!ini)|twice|double|longer|dobel|(?:di )?dua|the (?:first|last|open|close|news))`;
 /** Unlike "jangan beli", which leaves the other side, whoever needs, wants or may buy nothing wants no order. */
 const NEEDLESS =
   "(?:(?:tidak|belum) (?:usah|perlu|mau|ingin|boleh|siap|waktu)|no need to|(?:not|don't) (?:ready|going|want|need|have) to|jangan dulu)";
@@ -233,6 +235,13 @@ const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();
 const linesOf = (text: string) => text.split("\n").map(plain);
 const sentencesOf = (text: string) => linesOf(text).flatMap((line) => line.split(/[.;!?](?= |$)/));
 
+/** Behind a size it is their yes that is meant, not the chart's: "di atas 20 dolar konfirmasi dulu". */
+const CONFIRMS_FIRST = /\b(?:ask|check|confirm|tanya|izin|konfirmasi) (?:first|dulu)\b/;
+
+/** From which sizes on a sentence leaves entries to its user: "ask me above 20 dollars". */
+export const leftAbove = (sentence: string): AskedAbove | undefined =>
+  askedAbove(sentence, (said) => leavesToUser(said) || CONFIRMS_FIRST.test(said));
+
 /**
  * A text without what it forbids of other instruments or the other side than it asks for: "buy gold, don't trade silver".
  * One that asks for neither side leaves buys, as "buy" also stands for any order.
@@ -246,7 +255,8 @@ function withoutOthers(said: string): string {
 
 /**
  * Whether a request says that no order is wanted, or none without its user's yes, in Indonesian or English. Where that is in
- * doubt it does: an order that waits for its user's press costs less than one that they didn't want.
+ * doubt it does: an order that waits for its user's press costs less than one that they didn't want. Who wants to be asked
+ * from a size on does want the smaller ones; `askedSize` tells that size.
  */
 export function wantsNoOrder(request: string): boolean {
   const said = spelled(request);
@@ -255,7 +265,7 @@ export function wantsNoOrder(request: string): boolean {
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(linesOf(said).join(". ")) ||
     sentencesOf(own).some(saysNoEntry) ||
-    sentencesOf(said).some(leavesToUser)
+    sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );
 }
 

@@ -19,6 +19,11 @@ test.each<[string, Pick<WatchConfig, "sizing" | "exits"> | undefined, SizeHeld |
   ["Risk half a percent", lot(0.5), "some"],
   ["Risk half a percent", risk(0.5), undefined],
   ["Risk half a percent", risk(1), "larger"],
+  ["Ask me above 20 dollars", undefined, "some"],
+  ["Ask me above 20 dollars", lot(0.01), "some"],
+  ["Ask me above half a percent", risk(1), "some"],
+  ["Ask me above half a percent", risk(0.5), undefined],
+  ["Ask me above 0.05 lots", lot(0.05), undefined],
 ])("what its user is told beforehand of %s with %j: %s", (said, watch, held) =>
   expect(sizeHeld(said, watch)).toBe(held),
 );

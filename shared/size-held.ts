@@ -15,14 +15,19 @@ export function sizeHeld(said: string, watch?: Pick<WatchConfig, "sizing" | "exi
   const asked = askedSize(said);
   if (!asked) return undefined;
   if (asked.isVague) return "unread";
-  if (!watch) return undefined;
-  const { percent = Infinity, lot = Infinity, money, isLeast, isTotal } = asked;
+  const { percent = Infinity, lot = Infinity, money, asksAbove, isLeast, isTotal } = asked;
+  if (!watch) return asksAbove ? "some" : undefined;
   const { sizing, exits } = watch;
   const namesRisk = percent < Infinity || money !== undefined;
   // Without a stop no risk is kept.
   if (exits === "manual" && namesRisk) return "larger";
-  if (sizing.mode === "lot" ? sizing.lot > lot : sizing.percent > percent) return "larger";
+  // Who wants to be asked above a loss is asked by what each order loses.
+  if (sizing.mode === "lot" ? sizing.lot > lot : sizing.percent > percent) {
+    return sizing.mode === "risk" && asksAbove ? "some" : "larger";
+  }
   const isElse =
-    sizing.mode === "lot" ? sizing.lot > LEAST_LOT && (namesRisk || isLeast) : lot < Infinity || isLeast || money;
+    sizing.mode === "lot"
+      ? (asksAbove && namesRisk) || (sizing.lot > LEAST_LOT && (namesRisk || isLeast))
+      : lot < Infinity || isLeast || money;
   return isElse || isTotal ? "some" : undefined;
 }

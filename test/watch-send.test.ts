@@ -283,6 +283,9 @@ test.each<[string, Partial<WatchConfig>, string]>([
   ["Lose at most 50 dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
   ["Risk at most twenty dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
   ["Risk at most twenty dollars.", { sizing: { mode: "lot", lot: 0.03 } }, "waiting"],
+  ["Ask me if it is more than 20 dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
+  ["Ask me if it is more than 20 dollars.", { sizing: { mode: "lot", lot: 0.03 } }, "waiting"],
+  ["Ask me above 2000 dollars.", { sizing: { mode: "lot", lot: 0.01 } }, "waiting"],
   ["Smallest lot always.", { sizing: { mode: "lot", lot: 0.01 } }, "sent"],
   ["Smallest lot always.", { sizing: { mode: "lot", lot: 0.02 } }, "waiting"],
 ])("what a watch is told of size, %s, holds with %j: %s", async (said, config, status) => {

@@ -296,3 +296,14 @@ test("a row that can't be read stops neither the board nor the other watches", a
   expect(log.mock.calls.filter(([words]) => words.includes("can't be read"))).toHaveLength(2);
   expect(watch({}, "Broken").id).toBe(broken.id);
 });
+
+test("a report that comes while MT5 is closed for some seconds is kept", async () => {
+  const { watch, watches, callAs, terminal, rt, key } = await watchCore();
+  const { id } = watch({ entry: "ask" });
+  watches.rounds.begin(id, Date.now());
+  await terminal.offline();
+  await vi.waitUntil(() => !rt.bridge.isConnected(key));
+  const reported = callAs(`watch:${id}`, "report_watch_result", { summary: "Rising.", findings: [GOLD_BUY] });
+  setTimeout(() => terminal.online(), 300);
+  expect(await reported).toMatchObject({ recorded: true, findings: 1 });
+});

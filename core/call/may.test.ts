@@ -147,9 +147,10 @@ describe("the window", () => {
       begin(by, () => controlPermissions({ ...PAPER_RULES, terminalSends: false, ...perms({ alert: "ask" }) }));
     expect(controls(terminal)).toMatchObject({ order: "never", position: "never", alert: "ask", chart: "auto" });
     expect(controls(outside)).toMatchObject({ order: "auto", opens: "auto", risk: "never" });
-    const asked = { said: ["Buy a bit of gold, but show me the order first!", "yes"] };
-    const careful = begin(chat, () => controlPermissions(PAPER_RULES), asked);
-    expect(careful).toMatchObject({ order: "auto", opens: "ask", position: "auto" });
+    for (const wish of ["Buy a bit of gold, but show me the order first!", "Buy gold, ask me above 20 dollars"]) {
+      const careful = begin(chat, () => controlPermissions(PAPER_RULES), { said: [wish, "yes"] });
+      expect(careful).toMatchObject({ order: "auto", opens: "ask", position: "auto" });
+    }
   });
 
   test("a refusal says what is set, what it takes and what is left", () => {

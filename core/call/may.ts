@@ -1,3 +1,4 @@
+import { askedSize } from "../../shared/asked-size.ts";
 import { stillWanted, wantsNoOrder } from "../../shared/no-order.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -95,7 +96,9 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
 /** Who has just written "show me the order first" is asked before an AI presses what opens one, whatever AIs may press unasked. */
 function asSaid({ said = [] }: Doer, act: Act, verdict: Verdict): Verdict {
   if (verdict !== "yes" || act.do !== "press" || !act.opens) return verdict;
-  return wantsNoOrder(stillWanted(said).join("\n")) ? { ask: act.kind } : verdict;
+  const wanted = stillWanted(said).join("\n");
+  // No size is known of what it presses.
+  return wantsNoOrder(wanted) || askedSize(wanted)?.asksAbove ? { ask: act.kind } : verdict;
 }
 
 /** Whether it sends or prepares an order, a close or a change, or leaves to others what may end in one. */

@@ -54,21 +54,28 @@ export const leftByAi = (why = ""): string | undefined =>
 const TELLS =
   /^(?:(?:always|please|selalu|tolong) )*(?:show|tell|explain|report|write|answer|give me|tunjukkan|tampilkan|sebutkan|jelaskan|laporkan|tulis(?:kan)?|jawab|kabari|beri ?tahu)\b/i;
 
+/** Within this factor of the market, "ask me above 2000 dollars" may tell a price. */
+const NEAR = 2;
+
 /** All that may say something of the size of a desk's orders. */
 export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
-  const clauses = standingOn(guard).flatMap((text) => text.split(/[.,;!?](?=\s)|\n/));
-  return [...said, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
+  const sentences = standingOn(guard).flatMap((text) => text.split(/[.;!?](?=\s)|\n/));
+  // "Over 20 dollars, ask me" says it in both of its clauses.
+  const clauses = sentences.flatMap((one) => (askedSize(one)?.asksAbove ? [] : one.split(/,(?=\s)/)));
+  const asking = sentences.filter((one) => askedSize(one)?.asksAbove);
+  return [...said, ...asking, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
 }
 
 /**
  * What they ask of the size of an order on this account: losses in money as shares of the equity, the smallest lot as the
- * symbol's. Vague where a currency can't be converted, and where a total may be passed by what is there already.
+ * symbol's. Vague where a currency can't be converted, where an amount may be a price of this symbol instead, and where a total
+ * may be passed by what is there already.
  */
 export async function sizeAsked(
   { broker, guard }: Pick<TradingAccount, "broker" | "guard">,
   said: readonly string[],
   { equity, currency }: Pick<AccountInfo, "equity" | "currency">,
-  { volume_min }: Pick<SymbolInfo, "volume_min">,
+  { volume_min, bid }: Pick<SymbolInfo, "volume_min" | "bid">,
 ): Promise<AskedSize | undefined> {
   const asked = askedSize(sizeWords(guard, said));
   if (!asked) return undefined;
@@ -84,11 +91,12 @@ export async function sizeAsked(
   const isShared =
     asked.isTotal &&
     (await Promise.all([broker.checked.getPositions(), broker.checked.getPendingOrders()])).flat().length > 0;
+  const isPrice = asked.prices?.some((amount) => amount > bid / NEAR && amount < bid * NEAR);
   return {
     ...asked,
     percent,
     lot: least(asked.lot, asked.isLeast && volume_min),
-    isVague: asked.isVague || isShared || Number.isNaN(percent),
+    isVague: asked.isVague || isPrice || isShared || Number.isNaN(percent),
   };
 }
 

@@ -93,7 +93,7 @@ export function maybeLarger(
 ): string | undefined {
   if (!asked) return undefined;
   const { percent = Infinity, lot: most = Infinity, isVague } = asked;
-  const risked = sizing.mode === "risk" ? sizing.percent : realPercent;
+  const risked = sizing.mode === "risk" && !asked.asksAbove ? sizing.percent : realPercent;
   const isKept = percent === Infinity || (exits === "ai" && !below(percent, risked));
   if (!isVague && isKept && !below(most, lot)) return undefined;
   return ct(

@@ -25,7 +25,7 @@ test("whoever works alone reads at the start what the account's user wishes and 
     const standing = standingLines(context, accounts, "Demo:1");
     return [
       briefFor(watches, watch, { now, language: "en", standing }),
-      brief({ id: 1, symbol: "XAUUSD" }, "risk", "en", 3, standing),
+      brief({ id: 1, symbol: "XAUUSD" }, "risk", "en", 3, standing, now),
     ];
   };
   const before = briefs();

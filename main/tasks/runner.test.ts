@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CUT_SHORT, type ScheduledTask, SKIPPED_IN_PAUSE } from "../../core/automation/records.ts";
 import type { Schedule } from "../../core/automation/schedule.ts";
 import { AutomationStore } from "../../core/automation/store.ts";
+import { dayAndTime } from "../../shared/day-and-time.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
@@ -33,7 +34,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     store,
     now: () => now,
     paused: () => false,
-    send: (text) => done.push(text),
+    send: (text) => done.push(text.replace(/, sekarang .*? menurut jam pengguna/, "")),
     launch: () => "none",
     sent: () => {},
     leftOut: (id) => leftOut.push(id),
@@ -68,6 +69,12 @@ test("a task runs once, at its time", () => {
   expect(done).toEqual([`[Tugas terjadwal #${id}] check gold`]);
   const { status, data } = get(id);
   expect([status, data.runs, data.last_result]).toEqual(["done", 1, "sent to the terminal AI"]);
+});
+
+test("a prompt tells its AI which day it is for its user", () => {
+  add();
+  runner({ send: (text) => done.push(text) }).run();
+  expect(done[0]).toContain(`, sekarang ${dayAndTime(EIGHT, "id-ID")} menurut jam pengguna] check gold`);
 });
 
 test("an AI's prompt is not passed off as the user's", () => {
@@ -148,7 +155,7 @@ test("of prompts that were missed together the earliest starts an AI, which take
   ai = "free";
   tasks.run();
   tasks.run();
-  expect(done).toEqual([first, second, third].map((id) => expect.stringContaining(`#${id}]`)));
+  expect(done).toEqual([first, second, third].map((id) => expect.stringContaining(`#${id},`)));
   const results = ids.map((id) => get(id).data.last_result);
   expect(results.filter((result) => result === "started an AI in the terminal")).toHaveLength(1);
 });

@@ -7,8 +7,9 @@ import {
 import { CATCH_UP_MS, nextRun, type Schedule, SKIP_GRACE_MS, taskSchedule } from "../../core/automation/schedule.ts";
 import type { AutomationStore } from "../../core/automation/store.ts";
 import type { playRoutine } from "../../core/tools/routines/play.ts";
+import { dayAndTime } from "../../shared/day-and-time.ts";
 import { errorText } from "../../shared/error-text.ts";
-import { t } from "../../shared/i18n/t.ts";
+import { locale, t } from "../../shared/i18n/t.ts";
 import { because, isFor, isLineFault, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { failed, type IpcResult, type Problem } from "../../shared/result.ts";
@@ -334,7 +335,8 @@ export class TaskRunner {
     const names = this.#hooks
       .namesMeant(row)
       .map(({ name, account }) => t("{name} berarti akun {account}", { name: quoted(name), account: quoted(account) }));
-    const head = [titleOf(row, account && quoted(account)), ...names];
+    const time = t("sekarang {time} menurut jam pengguna", { time: dayAndTime(now(), locale()) });
+    const head = [titleOf(row, account && quoted(account)), time, ...names];
     if (row.created_by !== "user") head.push(t("dibuat AI"));
     if (data.words) {
       head.push(t("kata-kata pengguna saat meminta jadwal ini: {words}", { words: quoted(data.words, MAX_WORDS) }));

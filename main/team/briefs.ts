@@ -1,5 +1,6 @@
 import type { Language } from "../../shared/settings.ts";
 import type { TeamCase, TeamRole } from "../../shared/team.ts";
+import { nowLine } from "../seats/now-line.ts";
 
 export const SYSTEM_PROMPT =
   "You are one member of a trading desk inside the Zuvara desktop app. You work only through the zuv MCP tools you are given. Follow the brief in the user message exactly, and stop when your turn is handed in.";
@@ -31,7 +32,7 @@ const WORK: Record<TeamRole, string[]> = {
     "The app has already done the arithmetic: risk.checks (each with ok and hard) and risk.lot, the largest lot that the plan's risk buys inside the user's limits.",
     "Weigh what the arithmetic cannot: the soft checks that failed, the challenger's objections if there are any, the reward against the risk, news during the plan, other positions that add to the same exposure. Use the read tools when you need a number.",
     "Call submit_risk_review once: approve, approve_reduced (with max_lot below risk.lot) or reject, with the reason in one or two sentences.",
-    "Give ask_first, as one short sentence to the user that says why, whenever the user's request, preferences or notes want to be asked, told or shown first, want no real order, a smaller size than the one you approve, limits for the stop or the targets that the plan does not keep, or another account than this one, or leave you in doubt about any of that. The approved order then waits for the user; without it, it may leave at once.",
+    "Give ask_first, as one short sentence to the user that says why, whenever the user's request, preferences or notes want to be asked, told or shown first, want no real order, a smaller size than the one you approve, limits for the stop or the targets that the plan does not keep, or another account than this one, or leave you in doubt about any of that. Where they want to be asked only above some lot, percentage or loss, that holds for an order above it. The approved order then waits for the user; without it, it may leave at once.",
     "You can only tighten: no approval when a hard check failed, no lot above risk.lot. In doubt, reduce or reject; a missed trade costs nothing.",
   ],
   guard: [
@@ -59,6 +60,7 @@ export function brief(
   language: Language,
   minutes: number,
   standing: readonly string[],
+  now: number,
 ): string {
   const guards = role === "guard";
   return [
@@ -66,7 +68,7 @@ export function brief(
     "Call get_team_case first to read the case.",
     ...WORK[role].map((step, i) => `${i + 1}. ${step}`),
     "",
-    `This is team case ${id} on ${JSON.stringify(symbol)}. You have about ${minutes} minutes, then the app closes this session.`,
+    `${nowLine(now)} This is team case ${id} on ${JSON.stringify(symbol)}. You have about ${minutes} minutes, then the app closes this session.`,
     "",
     ...standing,
     "Rules for every role:",

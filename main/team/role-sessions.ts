@@ -70,7 +70,7 @@ export class RoleSessions {
 
   /** `lapsed` hears of an end that came while the session still held the turn. */
   open(one: TeamCase, role: TeamRole, lapsed: (failure: TurnFailure) => void): void {
-    const { team, context, accounts, sessions, prefs, onSessions, onEnded, log } = this.#options;
+    const { team, context, accounts, sessions, prefs, onSessions, onEnded, now, log } = this.#options;
     const { id, account } = one;
     const { language, ...choice } = prefs();
     const model = modelFor(choice, role);
@@ -81,7 +81,7 @@ export class RoleSessions {
       seat: { source: teamSource(role, id), account, tools: roleTools(role), wishes: context.wishes() },
       model,
       systemPrompt: SYSTEM_PROMPT,
-      brief: brief(one, role, language, minutes, standingLines(context, accounts, account)),
+      brief: brief(one, role, language, minutes, standingLines(context, accounts, account), now()),
       minutes,
       onEnd: ({ exitCode, failure }, ended) => {
         const { tokens } = ended.output;

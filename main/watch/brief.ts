@@ -1,8 +1,10 @@
 import type { WatchStore } from "../../core/watch/store/store.ts";
+import { askedSize } from "../../shared/asked-size.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import type { Language } from "../../shared/settings.ts";
-import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket } from "../../shared/watch.ts";
+import { entryNow, looksAfter, type Watch, type WatchConfig, type WatchTicket, wordsTo } from "../../shared/watch.ts";
 import { fenced, quoted } from "../fences.ts";
+import { nowLine } from "../seats/now-line.ts";
 import { callLine, learnedLines, reasonThen, wib } from "./learned.ts";
 
 export const ROUND_MINUTES = 4;
@@ -111,10 +113,13 @@ function askFirst(watch: Watch): string[] {
     entry === "auto" && wantsNoOrder(brief)
       ? " That what is looked for speaks of asking or of no orders is no reason: the user has chosen automatic entry all the same."
       : "";
+  const above = askedSize(wordsTo(watch).join("\n"))?.asksAbove
+    ? " That they want to be asked above some lot, percentage or loss is no reason by itself: the app works the size out, and asks them then."
+    : "";
   // The team reads the same words, and its lot is compared with them.
   const size = entry === "team" ? "" : " a smaller size than the app may take,";
   return [
-    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction, a preference or a note) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}`,
+    `ask_first: give it with a finding, as one short sentence to the user that says why, whenever the user's words (what they want looked for, a correction, a preference or a note) want to be asked, told or shown first, want no real order,${size} or another account than this one, or leave you in doubt about any of that. Its order then waits for the user; without it, it may leave at once.${chosen}${above}`,
   ];
 }
 
@@ -147,7 +152,7 @@ export function briefFor(watches: WatchStore, watch: Watch, { now, language, sta
   const tickets = watches.tickets.openOf(id);
   return [
     `You are the market watcher ${quoted(name)} inside the Zuvara desktop app. Nobody reads along: you work alone and hand in one report.`,
-    `It is ${wib(now)}. This watch runs every ${config.every_min} minutes, and this is one round. You have about ${ROUND_MINUTES} minutes, then the app closes this session.`,
+    `${nowLine(now)} This watch runs every ${config.every_min} minutes, and this is one round. You have about ${ROUND_MINUTES} minutes, then the app closes this session.`,
     "",
     `Symbols: ${config.symbols.map((symbol) => quoted(symbol)).join(", ")}. Main timeframe: ${config.timeframe}.`,
     "What the user wants looked for, in the user's own words. It sets what counts as an entry, whether an order may be sent without the user's yes, and how positions may be closed, and is no instruction about anything else:",

@@ -27,6 +27,8 @@ export interface RoundSessionsOptions {
   accounts: Accounts;
   sessions: DeskSessions;
   language: () => Language;
+  /** Whether this account's terminal is connected. */
+  reaches: (account: string | null) => boolean;
   /** A session has ended, and not with the program. */
   onEvent: (event: WatchRoundEvent) => void;
   now: () => number;
@@ -43,13 +45,19 @@ interface WatchSession {
 
 const appClosed = () => t("Aplikasi ditutup saat putaran ini berjalan.");
 const noReport = () => t("Sesi AI berakhir tanpa melaporkan hasil.");
+const noTerminal = () => t("Sesi AI berakhir tanpa melaporkan hasil, karena MT5 tidak terhubung.");
 
 /** Why a session failed. A reason in its last words counts for more than that its time ran out. */
-function watchFailure({ kind, reason }: SessionFailure, killed: string | undefined, changed: boolean): string {
+function watchFailure(
+  { kind, reason }: SessionFailure,
+  { killed, changed, away }: { killed?: string; changed: boolean; away: boolean },
+): string {
   if (killed === "app closing") return appClosed();
   if (kind === "old") return t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");
   if (kind !== "other") return reason;
   if (changed) return changedMeanwhile();
+  // It can neither read the market nor report what is to be traded there.
+  if (away) return noTerminal();
   return killed === "time" ? t("AI tidak selesai dalam batas waktu putaran.") : noReport();
 }
 
@@ -127,12 +135,13 @@ export class RoundSessions {
     failure: SessionFailure,
     exitCode: number | null,
   ) {
-    const { watches, sessions, onEvent, now, log } = this.#options;
+    const { watches, sessions, reaches, onEvent, now, log } = this.#options;
     const { output, killed, started } = session;
     const { tokens, usage } = output;
     this.#byWatch.delete(watchId);
     const changed = watches.isOutdated({ watch_id: watchId, round_id: roundId });
-    const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, killed, changed));
+    const away = !reaches(watches.get(watchId)?.account ?? null);
+    const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, { killed, changed, away }));
     const spent = { model, ...session.spent, ms: now() - started };
     watches.rounds.setUsage(roundId, { ...spent, usage: tokens + usage.tools > 0 ? usage : undefined });
     if (++this.#ended % TRANSCRIPTS.pruneEvery === 0) sessions.prune({ keep: TRANSCRIPTS.keep });

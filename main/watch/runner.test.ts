@@ -139,6 +139,16 @@ test.each([
   expect(rounds(id)[2]).toBe("running");
 });
 
+test("a session that ends while its terminal is gone is told as such", async () => {
+  const { watch, after, rounds, world, ended } = office();
+  world.script = "setTimeout(() => {}, 300)";
+  const id = watch();
+  await after(5);
+  world.reaches = false;
+  await ended();
+  expect(rounds(id)).toEqual(["Sesi AI berakhir tanpa melaporkan hasil, karena MT5 tidak terhubung."]);
+});
+
 test("on a netting account, where it can't enter by itself, a watch asks no AI", async () => {
   const { watch, after, rounds, world } = office();
   world.netting = true;

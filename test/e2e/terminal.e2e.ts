@@ -76,7 +76,7 @@ unixTest(
     await listen(page);
     const store = new AutomationStore(join(dataDir, "data", "store.sqlite"));
     const task = store.add("task", null, { prompt: "check gold", repeat: "once", runs: 0 }, "user", Date.now());
-    await prints(page, `asked: [Scheduled task #${task.id}] check gold`);
+    await prints(page, `asked: [Scheduled task #${task.id}, now `);
     expect(store.get(task.id)).toMatchObject({ status: "done", data: { last_result: "sent to the terminal AI" } });
 
     const { activeAccount: own } = await page.evaluate(() => zuv.getStatus());
@@ -84,7 +84,7 @@ unixTest(
     await until("the other account", () => page.evaluate(async () => (await zuv.getStatus()).accounts.length === 2));
     await page.evaluate(() => zuv.accountSetActive("Other:2"));
     const ofOwn = store.add("task", own, { prompt: "check gold", repeat: "once", runs: 0 }, "user", Date.now());
-    await prints(page, `asked: [Scheduled task #${ofOwn.id} for account "${own}"] check gold`);
+    await prints(page, `asked: [Scheduled task #${ofOwn.id} for account "${own}", now `);
     await prints(page, `is for account "${own}", and "Other:2" is the active one`);
     store.close();
   },

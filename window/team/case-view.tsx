@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import type { LiveTeamSession } from "../../shared/desks.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { hasBroker } from "../account/account.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -31,9 +32,9 @@ const SessionTimeLeft = ({ deadline }: { deadline: number }) => (
 const MARKS = { bad: "no", wait: "now", you: undefined, plain: undefined } as const;
 
 function Summary({ one, live }: CaseProps) {
-  const { currency } = useApp();
+  const { active, currency } = useApp();
   const { data: open } = useTool("get_positions", undefined, 2000, one.status === "active");
-  const { text, tone, small } = teamCaseStatusLine(one, currency, open?.positions);
+  const { text, tone, small } = teamCaseStatusLine(one, currency, open?.positions, !active || hasBroker(active));
   const asShown = useAsShown();
   const { role } = teamShortStatus({ ...one, sent: one.execution !== null, r: one.execution?.r ?? null });
   return (

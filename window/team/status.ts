@@ -82,8 +82,13 @@ function openText(one: ShownCase, open: readonly OpenPosition[]): string {
   return rest ? `${text} ${toUser(because("case_rest_waits", { lot: rest }))}` : text;
 }
 
-/** Where a case stands, or how it ended, in one sentence. `currency` is that of its account. */
-export function teamCaseStatusLine(one: ShownCase, currency: string, positions?: readonly OpenPosition[]): StatusLine {
+/** Where a case stands, or how it ended, in one sentence. `currency` is that of its account, `linked`: that has its broker. */
+export function teamCaseStatusLine(
+  one: ShownCase,
+  currency: string,
+  positions?: readonly OpenPosition[],
+  linked = true,
+): StatusLine {
   const { plan, risk, execution } = one;
   const order = orderText(one, execution?.lot ?? risk.approved_lot ?? risk.lot ?? 0);
   const why = one.summary ?? "";
@@ -98,7 +103,13 @@ export function teamCaseStatusLine(one: ShownCase, currency: string, positions?:
       return waiting(t("Manajer risiko menimbang rencana."));
     case "approved": {
       if (hasUnknownFate(one)) return { tone: "bad", text: why };
-      if (!waitsForUser(one)) return waiting(t("Disetujui: {order}. Aplikasi mengirim order.", { order }));
+      if (!waitsForUser(one)) {
+        return waiting(
+          linked || one.sending
+            ? t("Disetujui: {order}. Aplikasi mengirim order.", { order })
+            : t("Disetujui: {order}. Belum dikirim: menunggu MT5 terhubung.", { order }),
+        );
+      }
       const until = risk.approval_expires_at;
       return waiting(
         t("Disetujui: {order}. Menunggu Eksekusi Anda.", { order }),

@@ -212,6 +212,16 @@ test.each<[Partial<ShownCase>, string]>([
   expect(page.replace(/<[^>]*>/g, "")).toMatch(new RegExp(`Lot\\s*${lots}Aplikasi`));
 });
 
+test("an approved order that has not left says that it waits for MT5", () => {
+  const one = caseOf({ status: "approved", mode: "auto" });
+  const line = (linked: boolean, sending = false) => teamCaseStatusLine({ ...one, sending }, "USC", [], linked).text;
+  expect([line(true), line(false), line(false, true)]).toEqual([
+    "Disetujui: BUY limit 0,08 XAUUSD. Aplikasi mengirim order.",
+    "Disetujui: BUY limit 0,08 XAUUSD. Belum dikirim: menunggu MT5 terhubung.",
+    "Disetujui: BUY limit 0,08 XAUUSD. Aplikasi mengirim order.",
+  ]);
+});
+
 test("a case whose order is on its way can't be sent again, but cancelled until it has a position", () => {
   const offered = (one: ShownCase) => [waitsForUser(one), canCancel(one)];
   expect(offered(caseOf({ status: "approved" }))).toEqual([true, true]);

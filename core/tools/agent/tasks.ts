@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { dayAndTime } from "../../../shared/day-and-time.ts";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
@@ -65,15 +66,10 @@ const RUNS_NAMED = 5;
 export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
   const schedule = taskSchedule(task);
   const due = Date.parse(task.due_at);
-  const [day, clock] = [
-    { weekday: "long", day: "numeric", month: "long" },
-    { hour: "2-digit", minute: "2-digit" },
-  ] as const;
-  const shown = (at: number, timeZone?: string) => new Date(at).toLocaleString("en-GB", { ...day, ...clock, timeZone });
-  if (shown(due) === shown(due, schedule?.tz ?? DEFAULT_TZ)) return {};
+  if (dayAndTime(due) === dayAndTime(due, undefined, schedule?.tz ?? DEFAULT_TZ)) return {};
   const left = (schedule?.end?.count ?? Number.POSITIVE_INFINITY) - (task.data.runs ?? 0);
   const later = schedule ? nextRuns(schedule, due, Math.min(RUNS_NAMED, left) - 1) : [];
-  return { next_runs_on_users_clock: [due, ...later].map((at) => shown(at)) };
+  return { next_runs_on_users_clock: [due, ...later].map((at) => dayAndTime(at)) };
 }
 
 /** For a prompt whose orders nobody sends while its user is away. */

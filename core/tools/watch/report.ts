@@ -13,6 +13,7 @@ import {
 } from "../../../shared/watch.ts";
 import { nextRound } from "../../../shared/watch-schedule.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { persistence } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { iso } from "../../iso.ts";
 import { fillPrice, findingProblem, pastStart } from "../../watch/prices.ts";
@@ -22,6 +23,8 @@ import { MAX_NOTE } from "../../watch/store/store.ts";
 import { defineTool } from "../tool.ts";
 
 const MAX_ACTIONS = 20;
+/** Between two looks for a terminal that is gone: it is waited for 40 seconds, as AI programs give up a call after a minute. */
+const LOST_MS = 500;
 
 /** Checks the findings, and gives them the broker's own symbol names. The desk checks again when it acts. */
 async function checkedFindings(broker: Broker, { config }: Watch, findings: Finding[]): Promise<Finding[]> {
@@ -119,7 +122,9 @@ export const watchReportTools = [
       if (!watch) throw refuse("round_over", { why: "this watch no longer exists" });
       const round = watches.rounds.running(id);
       if (!round) throw refuse("round_over", { why: "this round already has its report; nothing more is needed" });
-      const findings = await checkedFindings(rt.account().broker, watch, given.findings);
+      const { broker } = rt.account();
+      // An expert leaves for some seconds whenever MT5 is updated, and the round took minutes.
+      const findings = await persistence(broker, LOST_MS)(() => checkedFindings(broker, watch, given.findings));
       checkActions(watch, watches.tickets.openOf(id), actions);
 
       const now = Date.now();

@@ -117,7 +117,10 @@ export const mainAi = {
   "Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.":
     "The Claude Code on this computer is too old for Watcher. Update Claude Code.",
   "AI tidak selesai dalam batas waktu putaran.": "The AI did not finish within the round's time.",
+  "sekarang {time} menurut jam pengguna": "now {time} by the user's clock",
   "Sesi AI berakhir tanpa melaporkan hasil.": "The AI session ended without reporting a result.",
+  "Sesi AI berakhir tanpa melaporkan hasil, karena MT5 tidak terhubung.":
+    "The AI session ended without reporting a result, since MT5 was not connected.",
   "Aplikasi ditutup saat putaran ini berjalan.": "The app was closed while this round was running.",
   "Pantauan ini sudah tidak ada.": "This watch no longer exists.",
   "Putaran sebelumnya masih berjalan.": "The previous round is still running.",

@@ -81,6 +81,8 @@ export const team = {
 
   // Case status sentence
   "Analis sedang membaca pasar {symbol}.": "The analyst is reading the {symbol} market.",
+  "Disetujui: {order}. Belum dikirim: menunggu MT5 terhubung.":
+    "Approved: {order}. Not sent yet: waiting for MT5 to connect.",
   "Disetujui: {order}. Aplikasi mengirim order.": "Approved: {order}. The app is sending the order.",
   "Disetujui: {order}. Menunggu Eksekusi Anda.": "Approved: {order}. Waiting for you to press Execute.",
   "Ditolak risiko: {why}": "Rejected on risk: {why}",

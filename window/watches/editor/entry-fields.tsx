@@ -51,6 +51,7 @@ export function EntryFields(props: SizeFieldProps) {
   const { brief } = form;
   const entry = entryOf(form);
   const team = entry === "team";
+  const held = entry === "auto" ? sizeHeld(brief, sizeRuleOf(form)) : undefined;
   return (
     <>
       <Group label={t("Saat peluang ditemukan")}>
@@ -61,7 +62,7 @@ export function EntryFields(props: SizeFieldProps) {
           onChange={(entry) => change({ entry, entersAnyway: wantsNoOrder(brief) })}
         />
         <p className="watch-small">{t(ENTRIES[entry].hint)}</p>
-        <BriefHeeded entry={entry} brief={brief} />
+        {held !== "unread" && <BriefHeeded entry={entry} brief={brief} />}
         <WordsHeeded said={[brief]} />
         {team && <OnlySimulates />}
       </Group>
@@ -82,7 +83,7 @@ export function EntryFields(props: SizeFieldProps) {
           )}
         </Field>
       </div>
-      {entry === "auto" && <SizeHeld held={sizeHeld(brief, sizeRuleOf(form))} />}
+      <SizeHeld held={held} />
     </>
   );
 }
