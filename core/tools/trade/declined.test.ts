@@ -795,3 +795,24 @@ test.each(["market", "limit"])(
     }
   },
 );
+
+test("what its user takes back isn't set beside what an AI has set anew since", async () => {
+  const task = { prompt: "Sell XAUUSD at eight", in_minutes: 60 };
+  const setTask = () => call("schedule_task", task, "Other");
+  const { id } = await setTask().catch(setTask);
+  await begin(OWNER, () => core.call("cancel_automation", { id }));
+  await call("schedule_task", task).catch(() => call("schedule_task", task));
+  const back = begin(OWNER, () => core.call("update_task", { id, paused: false, cancelled: true }));
+  await expect(back).rejects.toThrow("the same task waits already");
+
+  const order = { ...buy, symbol: "EURUSD", condition: "price_above", level: 2, sl: 1.99 };
+  const setOrder = () => call("set_conditional_order", order);
+  const { id: cancelled } = await setOrder().catch(setOrder);
+  const takeBack = () => begin(OWNER, () => core.call("set_conditional_order", { ...order, cancelled }));
+  await begin(OWNER, () => core.call("cancel_automation", { id: cancelled }));
+  const twin = await setOrder().catch(setOrder);
+  await expect(takeBack()).rejects.toThrow("the same conditional order waits already");
+  await begin(OWNER, () => core.call("cancel_automation", { id: twin.id }));
+  const { id: last } = await takeBack();
+  await begin(OWNER, () => core.call("cancel_automation", { id: last }));
+});
