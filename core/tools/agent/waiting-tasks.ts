@@ -1,7 +1,10 @@
 import { isDeepStrictEqual } from "node:util";
+import { wibMoment } from "../../../shared/wib.ts";
+import { showNote, tellLeftOut } from "../../automation/outcome.ts";
 import type { AutomationOf, ScheduledTask } from "../../automation/records.ts";
 import { nextRun, taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
+import { ct } from "../../text/ct.ts";
 import { scheduleOf } from "../routines/schedule.ts";
 import { stopStarted } from "./started.ts";
 import { madeAgain, NOT_FORCED, ownTime } from "./tasks.ts";
@@ -40,9 +43,17 @@ export function waitingTasks({ automations, routines }: Runtime): WaitingTask[] 
   });
 }
 
+/** Nobody wants an order by a press that only puts something back. */
+function missed(data: ScheduledTask, due: number) {
+  const result = "missed: an AI had cancelled or changed it at its time";
+  const days = { ...data.days, [wibMoment(due).slice(0, 10)]: result };
+  const left_out_at = new Date().toISOString();
+  return { status: "missed", due, data: { ...data, last_result: result, last_why: undefined, left_out_at, days } };
+}
+
 /**
  * Makes those tasks what they were `before` a piece of work that left them as `after`, and answers which. What is no longer so
- * `now` stays, and `twins` are those that somebody has made anew. Their routines
+ * `now` stays, one whose only time has passed has missed it, and `twins` are those that somebody has made anew. Their routines
  * go back first.
  */
 export function restoreTasks(
@@ -77,8 +88,15 @@ export function restoreTasks(
     const due = at === undefined && schedule ? nextRun(schedule, Date.now()) : Date.parse(at ?? row.due_at);
     if (due === undefined) return false;
     const now = { ...NOT_FORCED, ended_at: undefined, put_back: true } as const;
-    automations.patch(id, { status, due, data: { ...row.data, ...data, ...now } });
+    const written = { ...row.data, ...data, ...now };
+    const isPast = at !== undefined && status === "pending" && due <= Date.now();
+    automations.patch(id, isPast ? missed(written, due) : { status, due, data: written });
     automations.setMaker(id, created_by, client);
+    if (isPast) {
+      tellLeftOut(rt, id);
+      const gone = ct("Waktunya sudah lewat, jadi tidak berjalan lagi: {prompt}", { prompt: data.prompt });
+      showNote(rt, ct("Tugas terjadwal #{id}", { id }), gone, row.account);
+    }
     return true;
   });
   return { back: [...added, ...back], twins };
