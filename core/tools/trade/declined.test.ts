@@ -816,3 +816,15 @@ test("what its user takes back isn't set beside what an AI has set anew since", 
   const { id: last } = await takeBack();
   await begin(OWNER, () => core.call("cancel_automation", { id: last }));
 });
+
+test("an order that its user has placed and cancelled themselves is brought back only once its AI was told", async () => {
+  terminal.setPrice("EURUSD", 1.3, 10);
+  const levels = { symbol: "EURUSD", side: "SELL", volume: 0.01, type: "limit", price: 1.32, sl: 1.33 };
+  const asOwner = async (tool: string, input: object) =>
+    sendAsOwner(await begin(OWNER, () => core.call(tool, { ...input })));
+  const { result } = await asOwner("preview_order", levels);
+  await asOwner("preview_cancel_order", { ticket: result.order });
+  const place = () => call("place_bracket_order", { ...levels, tps: [1.25] });
+  await expect(place()).rejects.toThrow("the user has deleted SELL_LIMIT 0.01 EURUSD");
+  await expect(place()).resolves.toMatchObject({ executed: true });
+});
