@@ -16,6 +16,7 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["missed: MT5", "Terakhir terlewat: MT5 tidak terhubung pada waktunya"],
   ["missed: the team", "Terakhir terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh"],
   ["missed: the app window", "Terakhir terlewat: layar menampilkan akun lain pada waktunya"],
+  ["missed: an AI", "Terakhir terlewat: pada waktunya AI sudah membatalkan atau mengubahnya"],
   ["missed: the app was open", "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya"],
   ["missed", "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur"],
 ];

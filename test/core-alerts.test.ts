@@ -197,3 +197,17 @@ test("what can't be meant is refused before the window is asked", async () => {
   }
   expect(appAlerts).not.toHaveBeenCalled();
 });
+
+test("an AI that names another account than an alert's changes nothing, and reads whose it is", async () => {
+  const other = await core.terminal({ login: 2, server: "Real" });
+  appAlerts.mockImplementation(async ({ op }) => (op === "list" ? [{ ...RECORD, account: "Real:2" }] : { removed: 1 }));
+  const byAi = (tool: string, input: object) =>
+    begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...input }), { thread: {} });
+  const elsewhere = 'app alert a1 belongs to account "Real:2"';
+  const account = core.rt.active;
+  await expect(byAi("delete_alert", { which: "a1", account })).rejects.toThrow(elsewhere);
+  await expect(byAi("pause_alert", { id: "a1", account })).rejects.toThrow(elsewhere);
+  await expect(byAi("update_alert", { id: "a1", value: 4020, account })).rejects.toThrow(elsewhere);
+  expect(await byAi("delete_alert", { which: "a1", account: "2" })).toMatchObject({ removed: 1 });
+  await other.stop();
+});

@@ -106,7 +106,7 @@ export class Declined {
 
   /**
    * Somebody has ended what waited, and other AIs are told before they bring it back. Where its user has, the AI that had asked
-   * for it isn't to set it anew at once; of their own they need nobody's word. What the program ends by itself is over.
+   * for it isn't to set it anew at once. What the program ends by itself is over.
    */
   noteEnded(
     ended: Omit<EndedWait, "account" | "ai" | "known" | "at"> & { account?: string },
@@ -119,7 +119,7 @@ export class Declined {
     const askers = makers.filter(isAi);
     if (isUsers) for (const each of askers) if (lastingName(each) !== except) this.add(each, deed);
     const ai = isUsers ? undefined : (lastingName(by) ?? sourceOf({ ...theCall(), by }));
-    if (isUsers ? askers.length === 0 : !ai) return;
+    if (!isUsers && !ai) return;
     const told = [...(isUsers ? askers : [by]).map((each) => lastingName(each)), except];
     const known = told.filter((name) => name !== undefined);
     const account = this.#guard.opts.accountKey ?? "";

@@ -216,6 +216,16 @@ async function toldUndone(yes: Yes | undefined, run: () => unknown): Promise<unk
   }
 }
 
+/** An AI that names an account means what that one has, though an id finds more. */
+async function requireFoundThere(tool: AnyTool, { key }: TradingAccount, args: Args, rt: Runtime): Promise<void> {
+  const whose = await tool.foundOn?.(args, rt);
+  if (!whose || whose === key) return;
+  const [{ id, which = id }, account] = [args, rt.book.nameOf(whose)];
+  throw tool.does === "writes" && tool.permission === "alert"
+    ? refuse("alert_elsewhere", { id: String(which), account })
+    : refuse("task_elsewhere", { number: Number(id), account });
+}
+
 /** A tool as its callers get it: it passes the gate, and runs in the context of the account that it is about. */
 export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: ToolExtra) => unknown {
   const forReader = async (answer: unknown, args: Args) =>
@@ -250,10 +260,6 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (tool.whileNoneActive && !reference && !account && !rt.active) return { meant: rt.detached, isSure: true };
     const meant = (!reference && account) || rt.resolve(reference);
     if (!thread) return { meant, isSure: true };
-    const whose = reference ? tool.foundOn?.(args, rt) : undefined;
-    if (whose && whose !== meant.key) {
-      throw refuse("task_elsewhere", { number: Number(args.id), account: rt.book.nameOf(whose) });
-    }
     if (reference && actsThere(args)) requireTasks(thread, meant, rt);
     const isGrave = mustBeSure(args);
     const whyDoubt = () =>
@@ -314,6 +320,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     if (thread) noteBeginning(thread, rt);
     const reference = typeof account === "string" ? account.trim() : "";
     if (!["all", "semua"].includes(reference.toLowerCase())) {
+      if (thread && reference && tool.foundOn) await requireFoundThere(tool, rt.resolve(reference), args, rt);
       const { meant, isSure } = accountMeant(reference, args);
       const ran = await runFor(meant, args, call).catch((error) => {
         throw failedOn(meant.key, error, isSure);

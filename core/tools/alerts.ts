@@ -64,11 +64,21 @@ const alertText = (alert: EaAlertWords, rt: Runtime): string => eaAlertText({ ..
 const isMeant = ({ id, state }: EaAlert, which: number | string): boolean =>
   which === "all" || which === state || which === id;
 
+const appAlert = async (rt: Runtime, id: number | string) =>
+  (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
+
+/** The window keeps one list for all accounts. An old alert watches whichever is active, and a removed account can't be named. */
+async function alertAccount(rt: Runtime, given: number | string): Promise<string | undefined> {
+  const id = readId(given);
+  const account = alertsMeantBy({ id }) === "window" ? (await appAlert(rt, id))?.account : undefined;
+  return account && rt.book.get(account) ? account : undefined;
+}
+
 /** The alerts that a call means, in words. */
 async function alertsAbout(given: number | string, rt: Runtime): Promise<Subject | undefined> {
   const id = readId(given);
   if (alertsMeantBy({ id }) === "window") {
-    const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
+    const alert = await appAlert(rt, id);
     return alert && { prompt: alert.condition, account: alert.account };
   }
   const listed = await rt.account().broker.listAlerts();
@@ -294,7 +304,7 @@ async function askToSet<Op extends "create" | "check">(
 
 async function checkNewValues(rt: Runtime, id: string, { value, value2 }: AlertPatch): Promise<void> {
   if (value === undefined && value2 === undefined) return;
-  const alert = (await askWindow(rt, { op: "list" }, ALERT_ANSWERS.list)).find((one) => one.id === id);
+  const alert = await appAlert(rt, id);
   if (!alert) return;
   const account = rt.accounts.get(alert.account ?? rt.active ?? "");
   // If the account is away or was removed, its alert can still be changed, without this check.
@@ -421,6 +431,7 @@ export const alertTools = [
     unasked: "never",
     live: true,
     input: { id, ...alertPatch.shape },
+    foundOn: ({ id }, rt) => alertAccount(rt, id),
     async about({ id: given, value, value2 }, rt) {
       const id = readId(given);
       const alert = await alertsAbout(id, rt);
@@ -457,6 +468,7 @@ export const alertTools = [
     unasked: "never",
     repeatable: true,
     input: { id, paused: z.boolean().default(true).describe("false resumes") },
+    foundOn: ({ id }, rt) => alertAccount(rt, id),
     about: ({ id }, rt) => alertsAbout(id, rt),
     run({ id: given, paused }, rt) {
       const id = readId(given);
@@ -503,6 +515,7 @@ export const alertTools = [
     grave: true,
     repeatable: true,
     input: { which: alertId.describe('An alert\'s id, "fired" or "all"') },
+    foundOn: ({ which }, rt) => alertAccount(rt, which),
     about: ({ which }, rt) => alertsAbout(which, rt),
     async run({ which }, rt) {
       const id = readId(which);

@@ -148,8 +148,8 @@ type ToolRecord<Name, Input extends Shape, Answer> = Rights<NoInfer<Answer>, NoI
   whileNoneActive?: true;
   /** Why an AI that names no account may mean another one than `account`, by what it asks for. */
   meansAnother?(input: z.output<z.ZodObject<Input>>, account: string, rt: Runtime): Reason | undefined;
-  /** The account of the task that its id finds, whichever one is active: an AI that names another one means another task. */
-  foundOn?(input: z.output<z.ZodObject<Input>>, rt: Runtime): string | undefined;
+  /** The account of the task or alert that its id finds, whichever one is active: an AI that names another means another one. */
+  foundOn?(input: z.output<z.ZodObject<Input>>, rt: Runtime): string | undefined | Promise<string | undefined>;
   /** Tells how things stand at the broker, or counts on it: an AI is told when MT5 has lost it, and all of this is old. */
   live?: true;
   /** Tells what its one account holds or what became of that, so an AI reads which account it is, and its units. */

@@ -325,6 +325,36 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(waiting().sort()).toEqual([early, again]);
   });
 
+  test.each([
+    ["cancelled", "cancel_automation", {}],
+    ["paused", "update_task", { paused: true }],
+  ])("a task whose only time passed while an AI had %s it comes back as missed", async (_, tool, how) => {
+    await core.terminal();
+    const call = await tools();
+    const { id } = await call("schedule_task", { prompt: "Sell 0.01 gold", in_minutes: 10 });
+    await asAi(() => call(tool, { id, ...how }));
+    const later = Date.now() + 11 * 60_000;
+    const clock = vi.spyOn(Date, "now").mockReturnValue(later);
+    expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 1, kept: 0 });
+    clock.mockRestore();
+    expect(core.rt.automations.get(id)?.status).toBe("missed");
+  });
+
+  test("a cancelled task that another AI has made anew comes back only in that one's place", async () => {
+    await core.terminal();
+    const call = await tools();
+    const daily = { prompt: "Sell 0.01 gold", at_wib: "08:30", repeat: "daily" };
+    const waiting = () => core.rt.automations.list("task", { status: "pending" }).map(({ id }) => id);
+    const { id } = await call("schedule_task", daily);
+    await asAi(() => call("cancel_automation", { id }));
+    const again = () => asAi(() => call("schedule_task", daily), "chat");
+    const twin = await again().catch(again);
+    await expect(actions.undoAi(keyOf("terminal"))).rejects.toThrow("kembalikan juga perubahan AI Chat");
+    expect(waiting()).toEqual([twin.id]);
+    await actions.undoAi(keyOf("chat"));
+    expect(waiting()).toEqual([id]);
+  });
+
   test("an alert of the expert that its user has changed or deleted after an AI stays so; one that fired comes back", async () => {
     const { expert } = await core.terminal();
     const call = await tools();

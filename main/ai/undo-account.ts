@@ -183,12 +183,22 @@ export class AccountChanges {
     const [before, after] = [changes.before, changes.after].map((tasks) =>
       tasks.filter(({ of }) => !keptRoutines.includes(String(of))),
     );
-    const back = restoreTasks(this.#core, before, after, now);
+    const { back, twins } = restoreTasks(this.#core, before, after, now);
     for (const task of back) tell(isOfRoutine(task) ? "routines" : "tasks");
     // Whether a routine stays is told with the routine itself.
     const own = [...before, ...after].filter((task) => !isOfRoutine(task)).map(({ id }) => String(id));
-    const kept = changes.unlikeBefore(waitingTasks(this.#core)).filter((id) => own.includes(id)).length;
-    return { done: back.length, kept, heirs: changes.clear() };
+    const isBack = (id: string) => back.some((task) => String(task.id) === id);
+    const unlike = changes.unlikeBefore(waitingTasks(this.#core));
+    const kept = unlike.filter((id) => own.includes(id) && !isBack(id)).length;
+    const heirs = changes.clear();
+    // With the undo of another AI that has made it anew, that one goes and this one comes back.
+    for (const { task, twin } of twins)
+      for (const [ai, others] of this.#ofAll()) {
+        if (others === this || !others.#tasks.after.some(({ id }) => id === twin)) continue;
+        others.#tasks.note([task], []);
+        heirs.push(ai);
+      }
+    return { done: back.length, kept, heirs };
   }
 
   #noteAlerts(before: readonly MadeAlert[], after: readonly MadeAlert[]): void {

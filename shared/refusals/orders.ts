@@ -764,21 +764,21 @@ export const ORDER_REASONS = {
       const when = since ? "after the preview" : "a moment ago";
       const ended = ai
         ? `${senderText(ai, "ai")} has cancelled ${what} ${when}`
-        : `the user has deleted ${what} ${when}, which another AI had placed`;
+        : `the user has deleted ${what} ${when}`;
       return `${since ? "nothing was sent yet: " : ""}${ended}, and this order brings that back. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`;
     },
     id: ({ symbol, orders, set, ai }) => {
       const what = heldAndSet(symbol, orders, set, "di");
       const ended = ai
         ? `${what} baru saja dibatalkan oleh ${senderText(ai, "id")}`
-        : `Anda baru saja menghapus ${what} dari AI lain`;
+        : `Anda baru saja menghapus ${what}`;
       return `${ended}. Order ini memasangnya lagi. Kirim yang ini hanya kalau Anda tetap menginginkannya.`;
     },
     en: ({ symbol, orders, set, ai }) => {
       const what = heldAndSet(symbol, orders, set, "at");
       const ended = ai
         ? `${what} was cancelled a moment ago by ${senderText(ai, "en")}`
-        : `You deleted ${what} from another AI a moment ago`;
+        : `You deleted ${what} a moment ago`;
       return `${ended}. This order brings it back. Send this one only if you want it after all.`;
     },
   }),

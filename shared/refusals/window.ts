@@ -74,6 +74,11 @@ export const WINDOW_REASONS = {
     id: "Alert itu sudah tidak ada.",
     en: "That alert is no longer there.",
   }),
+  alert_elsewhere: wording<{ id: string; account: string }>({
+    ai: 'app alert {id} belongs to account "{account}", not to the one that you named, so nothing was changed. list_alerts with scope "all" tells the account of each',
+    id: "Alert itu milik akun {account}, jadi tidak ada yang diubah.",
+    en: "That alert belongs to account {account}, so nothing was changed.",
+  }),
   alert_opens_case: wording<{ id: string }>({
     ai: ({ id }) => `alert ${id} opens a Tim Trading AI case when it fires: only the user may change or resume it`,
     id: "Alert itu membuka peluang Tim Trading AI saat berbunyi, jadi hanya Anda yang bisa mengubah atau melanjutkannya.",

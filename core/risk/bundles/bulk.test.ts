@@ -34,6 +34,18 @@ describe("bulk actions", () => {
     });
   });
 
+  test("tell of a named order that has filled", async () => {
+    const { guard, paper } = paperGuard();
+    const [{ ticket: filled }, { ticket }] = [paper.hold({}), paper.wait({})];
+    const cancel = (tickets: number[]) => guard.previewBulkAction({ action: "cancel_pending", tickets });
+    expect(await cancel([filled, ticket])).toMatchObject({
+      left_out_tickets: [filled],
+      why: [{ code: "order_filled", facts: { ticket: filled } }],
+      steps: [`order ${ticket}`],
+    });
+    await expect(cancel([filled])).rejects.toThrow(`order ${filled} has filled`);
+  });
+
   test("name the symbols of what they change, not of what the limits leave out", async () => {
     const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 100 });
     paper.symbols.set("XAGUSD", { ...paper.symbols.get("XAUUSD")!, symbol: "XAGUSD" });

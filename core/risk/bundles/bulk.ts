@@ -9,7 +9,7 @@ import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { usersLevelsMoved } from "../loosened-stops.ts";
 import type { StoredPreview } from "../open-previews.ts";
-import { mayManage } from "../ownership.ts";
+import { goneOrder, mayManage, missingEntry } from "../ownership.ts";
 import { ticketsOf } from "../turns.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 import { bracketsWithin, comingOf, type GridsEnd, noteListed, waitsAs } from "./end-sending.ts";
@@ -51,11 +51,14 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   if (items.length === 0) await assertGone(broker);
   const taken = items.filter((item) => mayManage(guard, item));
   const leftOut = items.length - taken.length;
+  const gone = await whyGone(guard, request, action === "cancel_pending" ? orders : entries);
   if (taken.length === 0) {
     throw guard.refusal(asked, symbol, [
       because("nothing_to_change", { action, kinds, symbol, side, others: leftOut }),
+      ...gone,
     ]);
   }
+  const unchanged = request.tickets?.filter((one) => !taken.some(({ ticket }) => ticket === one)) ?? [];
 
   // The previews take time in which more may come.
   const ends = action === "cancel_pending" ? endsOf(guard, request, symbol, orders, taken) : undefined;
@@ -80,6 +83,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   );
   const warnings = [
     ...(await brokerAwayWarnings(guard)),
+    ...gone,
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),
     ...usersLevelsMoved(previews),
@@ -101,6 +105,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(action === "clear_sl" && { new_sl: 0 }),
     ...(action === "clear_tp" && { new_tp: 0 }),
     ...(leftOut > 0 && { left_out: leftOut }),
+    ...(unchanged.length > 0 && { left_out_tickets: unchanged }),
     ...(skipped.length > 0 && { skipped: skipped.map(toAi) }),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     steps: legs.map((leg) => leg.label),
@@ -108,6 +113,20 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
   const isNamed = request.tickets !== undefined;
   const whole = { kind: "bulk", legs, symbol: symbol ?? "", grid_id: 0, ends: still.ends, isNamed } as const;
   return guard.storeBundle(whole, asked, figures);
+}
+
+/** Of the named tickets that aren't there: whoever goes by an old list takes an order that has filled for cancelled. */
+function whyGone(
+  guard: TradeGuard,
+  { action, tickets = [] }: BulkActionRequest,
+  listed: readonly { ticket: number }[],
+): Promise<Reason[]> {
+  const absent = [...new Set(tickets)].filter((one) => !listed.some(({ ticket }) => ticket === one));
+  const why = (ticket: number) =>
+    action === "cancel_pending"
+      ? goneOrder(guard, ticket)
+      : missingEntry(guard, ticket, because("position_gone", { ticket }));
+  return Promise.all(absent.slice(0, SKIPPED_SHOWN).map(why));
 }
 
 /**

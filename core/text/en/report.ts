@@ -525,6 +525,8 @@ export const report = {
   "hasil bersih": "net result",
   "AI sedang dijeda:": "AI is paused:",
   "Tugas terjadwal #{id} dibuat": "Scheduled task #{id} created",
+  "Tugas terjadwal #{id}": "Scheduled task #{id}",
+  "Waktunya sudah lewat, jadi tidak berjalan lagi: {prompt}": "Its time has passed, so it won't run any more: {prompt}",
   dijeda: "paused",
   "oleh {ai}": "by {ai}",
   "order bersyarat": "conditional order",

@@ -119,6 +119,30 @@ const goes = ({ condition: { type } }: ConditionalOrder) => (type.endsWith("abov
 const waitingFor = (rt: Runtime, account: string, { symbol }: ConditionalOrder): ConditionalRow[] =>
   rt.automations.list("conditional", { status: "pending", account }).filter(({ data }) => data.symbol === symbol);
 
+const isAlike = (one: ConditionalOrder, other: ConditionalOrder): boolean =>
+  one.order.side === other.order.side && goes(one) === goes(other);
+
+const said = ({ condition, order }: ConditionalOrder): string => JSON.stringify([condition, order]);
+
+function twinRefusal(twins: readonly ConditionalRow[], asked: ConditionalOrder, all = twins): Refusal {
+  const { side, symbol } = asked.order;
+  return refuse("conditional_twin", {
+    ids: twins.map(({ id }) => id),
+    all: all.map(({ id }) => id),
+    side,
+    symbol,
+    goes: goes(asked),
+    same: twins.some(({ data }) => said(data) === said(asked)),
+    being_set: twins.some(isBeingSet),
+  });
+}
+
+/** Whoever puts a cancelled order back may not know that somebody has set one like it since: both would be sent. */
+function refuseMadeAgain(waiting: ConditionalRow[], asked: ConditionalOrder, { data: old }: ConditionalRow): void {
+  const again = waiting.filter(({ created_at, data }) => created_at >= (old.ended_at ?? "") && isAlike(data, asked));
+  if (again.length > 0) throw twinRefusal(again, asked);
+}
+
 /**
  * A model whose first call was slow says it again, and one that is told to take fewer lots or another level sets the order
  * anew: both would be sent. Figures don't tell a correction from a second order, so the AI names those that stay `beside`,
@@ -126,23 +150,10 @@ const waitingFor = (rt: Runtime, account: string, { symbol }: ConditionalOrder):
  */
 function refuseTwin(waiting: ConditionalRow[], asked: ConditionalOrder, beside: readonly number[]): void {
   if (!byAi()) return;
-  const { side, symbol } = asked.order;
-  const alike = waiting.filter(
-    ({ created_by, data }) => created_by !== "user" && data.order.side === side && goes(data) === goes(asked),
-  );
+  const alike = waiting.filter(({ created_by, data }) => created_by !== "user" && isAlike(data, asked));
   const { agreedBeside } = theCall();
   const unnamed = alike.filter(({ id }) => !beside.includes(id) && !agreedBeside?.includes(`conditional ${id}`));
-  if (unnamed.length === 0) return;
-  const said = ({ condition, order }: ConditionalOrder) => JSON.stringify([condition, order]);
-  throw refuse("conditional_twin", {
-    ids: unnamed.map(({ id }) => id),
-    all: alike.map(({ id }) => id),
-    side,
-    symbol,
-    goes: goes(asked),
-    same: unnamed.some(({ data }) => said(data) === said(asked)),
-    being_set: unnamed.some(isBeingSet),
-  });
+  if (unnamed.length > 0) throw twinRefusal(unnamed, asked, alike);
 }
 
 export const conditionalTools = [
@@ -337,6 +348,7 @@ export const conditionalTools = [
       checkStopped();
       checkRoom(rt, key);
       const old = cancelled && !byAi() ? rt.automations.get(cancelled) : undefined;
+      if (old?.kind === "conditional") refuseMadeAgain(waitingFor(rt, key, data), data, old);
       const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
       const { created_by, client } = old ?? { created_by: author(), client: clientName() };
       const added = rt.automations.add("conditional", key, data, created_by, due, client);

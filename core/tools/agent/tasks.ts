@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { dayAndTime } from "../../../shared/day-and-time.ts";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
@@ -113,6 +114,17 @@ function refuseTwin(rt: Runtime, account: string | null, task: ScheduledTask, du
     .list("task", { status: "pending", account, limit: MAX_TASKS })
     .find(({ data, due_at }) => said(data) === said(task) && Math.abs(Date.parse(due_at) - due) < SAME_TIME_MS);
   if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
+}
+
+const workOf = ({ prompt, routine, from_routine, team }: TaskWork) => [prompt, routine, from_routine, team];
+
+/** Whoever puts a cancelled task back may not know that somebody has made it anew since, for whichever time: both would run. */
+export function madeAgain({ automations }: Runtime, { account, data }: TaskRow): TaskRow | undefined {
+  const { ended_at: ended } = data;
+  if (ended === undefined) return undefined;
+  return ["pending", "paused"]
+    .flatMap((status) => automations.list("task", { status, account }))
+    .find((row) => row.created_at >= ended && isDeepStrictEqual(workOf(row.data), workOf(data)));
 }
 
 /** What somebody has just stopped another AI may set anew, or resume (`only`), without knowing of that: it is told once. */
@@ -315,6 +327,8 @@ export const updateTaskTools = [
       }
       const isAgain = run_now === true && wasCut(task);
       const isBack = cancelled && paused !== undefined && task.status === "cancelled" && !byAi();
+      const twin = isBack ? madeAgain(rt, task) : undefined;
+      if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
       const row = isAgain || isBack || (paused && isOnlyAtWork(rt, task)) ? task : waitingTask(rt, id);
       const source = sourceOf();
       if (asked) {

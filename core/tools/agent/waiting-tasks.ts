@@ -1,10 +1,13 @@
 import { isDeepStrictEqual } from "node:util";
+import { wibMoment } from "../../../shared/wib.ts";
+import { showNote, tellLeftOut } from "../../automation/outcome.ts";
 import type { AutomationOf, ScheduledTask } from "../../automation/records.ts";
 import { nextRun, taskSchedule } from "../../automation/schedule.ts";
 import type { Runtime } from "../../runtime.ts";
+import { ct } from "../../text/ct.ts";
 import { scheduleOf } from "../routines/schedule.ts";
 import { stopStarted } from "./started.ts";
-import { NOT_FORCED, ownTime } from "./tasks.ts";
+import { madeAgain, NOT_FORCED, ownTime } from "./tasks.ts";
 
 type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule"> &
   Pick<ScheduledTask, "paused_by" | "paused_client" | "timed_by" | "timed_client">;
@@ -40,49 +43,61 @@ export function waitingTasks({ automations, routines }: Runtime): WaitingTask[] 
   });
 }
 
+/** Nobody wants an order by a press that only puts something back. */
+function missed(data: ScheduledTask, due: number) {
+  const result = "missed: an AI had cancelled or changed it at its time";
+  const days = { ...data.days, [wibMoment(due).slice(0, 10)]: result };
+  const left_out_at = new Date().toISOString();
+  return { status: "missed", due, data: { ...data, last_result: result, last_why: undefined, left_out_at, days } };
+}
+
 /**
  * Makes those tasks what they were `before` a piece of work that left them as `after`, and answers which. What is no longer so
- * `now` stays. Their routines go back first.
+ * `now` stays, one whose only time has passed has missed it, and `twins` are those that somebody has made anew. Their routines
+ * go back first.
  */
 export function restoreTasks(
   rt: Runtime,
   before: readonly WaitingTask[],
   after: readonly WaitingTask[],
   now: readonly WaitingTask[],
-): WaitingTask[] {
+): { back: WaitingTask[]; twins: { task: WaitingTask; twin: number }[] } {
   const { automations, routines } = rt;
   const find = (tasks: readonly WaitingTask[], id: number) => tasks.find((task) => task.id === id);
   const isLeft = ({ id }: WaitingTask) => isDeepStrictEqual(find(now, id), find(after, id));
   const isNew = ({ id }: WaitingTask) => !find(before, id);
-  const workOf = ({ prompt, routine, from_routine, team }: Written) => [prompt, routine, from_routine, team];
-  // Its user may have made a cancelled one anew, for whichever time: both would trade.
-  const isMadeAgain = ({ data, account }: AutomationOf<"task">) =>
-    now.some((task) => {
-      const row = task.created_by === "user" ? automations.get(task.id) : undefined;
-      const isLater = row && data.ended_at !== undefined && row.created_at >= data.ended_at;
-      return isLater && row.account === account && isDeepStrictEqual(workOf(task.data), workOf(data));
-    });
   // These first: a routine has one schedule at most.
   const added = after.filter((task) => isNew(task) && isLeft(task));
   for (const { id } of added) {
     const row = automations.get(id);
     if (row && automations.cancel(id)) stopStarted(rt, row);
   }
-  const back = before.filter(isLeft).filter(({ id, of, at, data, status, created_by, client }) => {
+  const twins: { task: WaitingTask; twin: number }[] = [];
+  const back = before.filter(isLeft).filter((task) => {
+    const { id, of, at, data, status, created_by, client } = task;
     const row = automations.get(id);
     const name = data.routine ?? data.from_routine ?? "";
     // It may have run meanwhile, or its routine have got another schedule.
     if (row?.kind !== "task" || !["pending", "paused", "cancelled"].includes(row.status)) return false;
-    if (row.status === "cancelled" && isMadeAgain(row)) return false;
+    const twin = row.status === "cancelled" ? madeAgain(rt, row) : undefined;
+    if (twin) twins.push({ task, twin: twin.id });
+    if (twin) return false;
     if (routines.get(name)?.id !== of) return false;
     if (data.routine !== undefined && ![undefined, id].includes(scheduleOf(automations, name)?.id)) return false;
     const schedule = taskSchedule({ due_at: row.due_at, data });
     const due = at === undefined && schedule ? nextRun(schedule, Date.now()) : Date.parse(at ?? row.due_at);
     if (due === undefined) return false;
     const now = { ...NOT_FORCED, ended_at: undefined, put_back: true } as const;
-    automations.patch(id, { status, due, data: { ...row.data, ...data, ...now } });
+    const written = { ...row.data, ...data, ...now };
+    const isPast = at !== undefined && status === "pending" && due <= Date.now();
+    automations.patch(id, isPast ? missed(written, due) : { status, due, data: written });
     automations.setMaker(id, created_by, client);
+    if (isPast) {
+      tellLeftOut(rt, id);
+      const gone = ct("Waktunya sudah lewat, jadi tidak berjalan lagi: {prompt}", { prompt: data.prompt });
+      showNote(rt, ct("Tugas terjadwal #{id}", { id }), gone, row.account);
+    }
     return true;
   });
-  return [...added, ...back];
+  return { back: [...added, ...back], twins };
 }

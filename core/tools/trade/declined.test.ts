@@ -795,3 +795,36 @@ test.each(["market", "limit"])(
     }
   },
 );
+
+test("what its user takes back isn't set beside what an AI has set anew since", async () => {
+  const task = { prompt: "Sell XAUUSD at eight", in_minutes: 60 };
+  const setTask = () => call("schedule_task", task, "Other");
+  const { id } = await setTask().catch(setTask);
+  await begin(OWNER, () => core.call("cancel_automation", { id }));
+  await call("schedule_task", task).catch(() => call("schedule_task", task));
+  const back = begin(OWNER, () => core.call("update_task", { id, paused: false, cancelled: true }));
+  await expect(back).rejects.toThrow("the same task waits already");
+
+  const order = { ...buy, symbol: "EURUSD", condition: "price_above", level: 2, sl: 1.99 };
+  const setOrder = () => call("set_conditional_order", order);
+  const { id: cancelled } = await setOrder().catch(setOrder);
+  const takeBack = () => begin(OWNER, () => core.call("set_conditional_order", { ...order, cancelled }));
+  await begin(OWNER, () => core.call("cancel_automation", { id: cancelled }));
+  const twin = await setOrder().catch(setOrder);
+  await expect(takeBack()).rejects.toThrow("the same conditional order waits already");
+  await begin(OWNER, () => core.call("cancel_automation", { id: twin.id }));
+  const { id: last } = await takeBack();
+  await begin(OWNER, () => core.call("cancel_automation", { id: last }));
+});
+
+test("an order that its user has placed and cancelled themselves is brought back only once its AI was told", async () => {
+  terminal.setPrice("EURUSD", 1.3, 10);
+  const levels = { symbol: "EURUSD", side: "SELL", volume: 0.01, type: "limit", price: 1.32, sl: 1.33 };
+  const asOwner = async (tool: string, input: object) =>
+    sendAsOwner(await begin(OWNER, () => core.call(tool, { ...input })));
+  const { result } = await asOwner("preview_order", levels);
+  await asOwner("preview_cancel_order", { ticket: result.order });
+  const place = () => call("place_bracket_order", { ...levels, tps: [1.25] });
+  await expect(place()).rejects.toThrow("the user has deleted SELL_LIMIT 0.01 EURUSD");
+  await expect(place()).resolves.toMatchObject({ executed: true });
+});

@@ -320,6 +320,8 @@ export const screensSetup = {
   "Terputus dan mungkin belum selesai: ZUV atau AI-nya berhenti lebih dulu. Periksa apa yang belum dikerjakan. Anda bisa menjalankannya lagi di Otomasi: {prompt}":
     "Cut short and maybe unfinished: ZUV or its AI ended first. Check what is left undone. You can run it again in Automation: {prompt}",
   "Terakhir dilewati: ZUV sedang terkunci": "Last one skipped: ZUV was locked",
+  "Terakhir terlewat: pada waktunya AI sudah membatalkan atau mengubahnya":
+    "Last one missed: an AI had cancelled or changed it at the time",
   "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya":
     "Last one missed: ZUV was open at the time, but could not start it yet",
   "Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}":
