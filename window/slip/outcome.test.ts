@@ -129,13 +129,17 @@ test("what went through, what did not and what may have are counted by positions
 });
 
 test("a step tells its order's number once, and what was closed before it", () => {
+  const filled = { ticket: 936, type: "BUY", volume: 0.06, symbol: "EURUSD" };
   const steps = [
     { step: "order 2", sent: true, order: 934 },
     { step: "order 935", sent: true, order: 935 },
     { step: "position 12", sent: true, gone: [11] },
+    { step: "order 936", sent: false, error: "filled", why: [because("order_filled", filled)] },
   ];
   const text = renderToStaticMarkup(createElement(SlipSteps, { steps })).replace(/<[^>]*>/g, "");
-  expect(text).toBe("✓ Order ke-2 (#934)✓ Order #935✓ Posisi #12. Sudah tertutup sebelumnya: #11.");
+  expect(text).toBe(
+    "✓ Order ke-2 (#934)✓ Order #935✓ Posisi #12. Sudah tertutup sebelumnya: #11.✕ Order #936 sudah terisi: Anda sekarang punya posisi BUY 0,06 lot EURUSD.",
+  );
 });
 
 test("in English one position and several are told apart", () => {

@@ -27,14 +27,17 @@ export function SlipSteps({ steps }: { steps: readonly BundleStep[] }) {
         const unsure = fate === "unknown";
         const [mark, tone] = error === undefined ? ["✓", "slip-step-ok"] : unsure ? ["?", "warn"] : ["✕", "loss"];
         const label = stepLabel(step);
+        const failed = error === undefined ? "" : failureText(problemLine({ error, why }), unsure, why);
+        // Some reasons name the order themselves.
+        const isNamed = failed.startsWith(`${label} `);
         return (
           <li key={step}>
-            <span className={tone}>{mark}</span> {label}
+            <span className={tone}>{mark}</span> {!isNamed && label}
             {order !== undefined && !label.endsWith(`#${order}`) && <span className="muted"> (#{order})</span>}
             {changed && ` ${changedText(changed)}`}
             {gone && `. ${goneText(gone)}`}
             {lots !== undefined && ` ${t("Terisi {lots} lot.", { lots: lotText(lots) })}`}
-            {error !== undefined && `: ${failureText(problemLine({ error, why }), unsure, why)}`}
+            {failed && (isNamed ? failed : `: ${failed}`)}
           </li>
         );
       })}
