@@ -59,9 +59,9 @@ function headline({ rows, overall, paid_since, currency: cur }: PerformancePageD
     : ct("Saldo {dir}{amount} {cur} sejak {date}", { ...movement(overall.net_profit), cur, date });
 }
 
-function lede({ overall, open, fx, currency: cur }: PerformancePageData): string {
+function lede({ overall, open, fx, paid_since, currency: cur }: PerformancePageData): string {
   return sentences(
-    equalsSentence(fx, overall.net_profit),
+    equalsSentence(fx, overall.net_profit, Boolean(paid_since)),
     ct("Return {pct} time-weighted dari {n} trade yang sudah ditutup.", {
       pct: pct(overall.time_weighted_return_pct),
       n: fmt(overall.closed_trades, 0),

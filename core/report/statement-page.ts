@@ -47,7 +47,7 @@ function headline({ month_row: row, currency: cur }: StatementReportData, month:
 
 function lede({ month_row: row, open_now: open, fx, currency: cur }: StatementReportData): string {
   return sentences(
-    row && equalsSentence(fx, row.profit),
+    row && equalsSentence(fx, row.profit, !withoutFlows(row)),
     row &&
       ct("Saldo dari {start} menjadi {end} {cur}, return {pct}.", {
         start: fmt(row.start_balance),

@@ -83,7 +83,7 @@ function span(monday: string, sunday: string): string {
 
 function lede({ review: { summary, week, open_now: open }, fx, currency: cur }: WeeklyReportData): string {
   return sentences(
-    summary && equalsSentence(fx, summary.profit),
+    summary && equalsSentence(fx, summary.profit, !withoutFlows(summary)),
     summary &&
       ct("{pct} minggu ini, {wins} dari {n} trade ditutup untung.", {
         pct: pct(summary.return_pct),

@@ -36,9 +36,9 @@ export function convSentence(fx: FxInfo, amount: number, say: (amount: string) =
   return text && say(text);
 }
 
-/** After a headline that has said which way the amount went. */
-export const equalsSentence = (fx: FxInfo, amount: number): string =>
-  convSentence(fx, Math.abs(amount), (amount) => ct("Setara {amount}.", { amount }));
+/** After a headline that has said in words which way the amount went, or has given it `withSign`. */
+export const equalsSentence = (fx: FxInfo, amount: number, withSign: boolean): string =>
+  convSentence(fx, withSign ? amount : Math.abs(amount), (amount) => ct("Setara {amount}.", { amount }), withSign);
 
 /** The rates that the page used, or why it shows none. */
 export function rateNote({ currency, usd_per_unit: usd, idr_per_usd: idr, idr_source, idr_time }: FxInfo): string {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { FxInfo } from "../../broker/usd-rates.ts";
 import { setCoreLang } from "../../text/ct.ts";
-import { conv, rateNote } from "./currency.ts";
+import { conv, equalsSentence, rateNote } from "./currency.ts";
 import { fmt, longDate, lots, minutes, pct, signed } from "./format.ts";
 import { html, jsonBlock } from "./html.ts";
 import { axisLabel, spread, ticks } from "./scale.ts";
@@ -49,6 +49,12 @@ test.each<[string, number | null, number | null, string, string]>([
   const fx: FxInfo = { currency, usd_per_unit, idr_per_usd, idr_source: "MT5", idr_time: "2026-03-04" };
   expect(conv(fx, -5000).replaceAll("\u00a0", " ")).toBe(line);
   expect(rateNote(fx)).toContain(note);
+});
+
+test("beside a headline that gives a loss with its sign, the other currencies have theirs", () => {
+  const fx: FxInfo = { currency: "USC", usd_per_unit: 0.01, idr_per_usd: null, idr_source: "MT5", idr_time: null };
+  const told = [true, false].map((withSign) => equalsSentence(fx, -5000, withSign).replaceAll("\u00a0", " "));
+  expect(told).toEqual(["Setara −50,00 USD.", "Setara 50,00 USD."]);
 });
 
 test("ticks are round and cover the values; labels keep apart and inside", () => {
