@@ -912,8 +912,11 @@ describe("tasks", () => {
     const schedule = { kind: "once", date: "2030-01-01", time: "09:00" };
     await core.call("save_routine", { name: "Look", steps: [{ do: "look", theme: "dark" }], schedule });
     await core.call("save_routine", { name: "Bolero", steps: [{ do: "ask_ai", prompt: "close gold" }], schedule });
+    const level = { condition: "price_above", level: 9000, side: "BUY", volume: 0.01, sl: 8990 };
+    const { id: conditional } = await core.call("set_conditional_order", { symbol: "XAUUSD", ...level });
     await ai("wait_for_event", { timeout_seconds: 1 });
     expect(await ai("pause_trading")).toMatchObject({
+      conditional_orders: { orders: [{ id: conditional, order: expect.stringContaining("9000") }] },
       left_at_broker: { waiting: [{ account: ACCOUNT, pending_orders: 1 }] },
       tasks_due: { tasks: [{ id, prompt: "morning briefing" }, { prompt: "Bolero: close gold" }] },
     });
@@ -921,10 +924,15 @@ describe("tasks", () => {
     const { data } = automations.get(id) as AutomationOf<"task">;
     const left = { last_result: SKIPPED_IN_PAUSE, left_out_at: new Date().toISOString() };
     automations.patch(id, { status: "missed", data: { ...data, ...left } });
+    const order = automations.get(conditional) as AutomationOf<"conditional">;
+    automations.patch(conditional, { status: "failed", data: { ...order.data, ended_at: new Date().toISOString() } });
     tellLeftOut(core.rt, id);
     const told = { event: "task_not_run", reason: expect.stringContaining(`task ${id} did NOT run`) };
     expect(await ai("wait_for_event", { kinds: ["position_closed"] })).toMatchObject(told);
-    expect(await ai("resume_trading")).toMatchObject({ tasks_skipped: { tasks: [{ id, next_run: null }] } });
+    expect(await ai("resume_trading")).toMatchObject({
+      tasks_skipped: { tasks: [{ id, next_run: null }] },
+      conditional_orders_ended: { orders: [{ id: conditional }] },
+    });
     await ai("pause_trading");
     expect(await ai("resume_trading")).not.toHaveProperty("tasks_skipped");
   });

@@ -107,7 +107,8 @@ export async function usersLevelWarnings(
   if (holder) {
     const { sl: to = entry.sl } = change;
     const { ai, at: now } = holder;
-    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai, held: true }));
+    const stays = isAt(to, entry.sl) ? true : undefined;
+    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai, held: true, stays }));
   }
   for (const level of ["price", "sl", "tp"] as const) {
     const { [level]: to } = change;

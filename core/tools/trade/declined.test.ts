@@ -683,6 +683,13 @@ test("an AI that moves a stop which its user has put back reads that first, unle
   await moveAsOwner(at(10));
   expect(await theirs(at(9))).toEqual([]);
   expect(await theirs(at(12))).toEqual([{ ...moved(at(10), at(12))[0], held: true }]);
+
+  // An order that goes away from its stop loses more there, and the stop stays.
+  const waiting = await sendAsOwner(await call("preview_order", { ...buy, type: "limit", price: at(50), sl: at(60) }));
+  const order = { ticket: waiting.result.order };
+  expect(usersLevels(await call("preview_modify_order", { ...order, price: at(45) }))).toEqual([
+    { what: "stop loss", tickets: [order.ticket], now: at(60), to: at(60), held: true, stays: true },
+  ]);
 });
 
 test("an AI that undoes its user's take profit or order price reads that first, one by one and for many", async () => {

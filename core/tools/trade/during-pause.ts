@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { type AutomationOf, SKIPPED_IN_PAUSE } from "../../automation/records.ts";
@@ -37,6 +38,33 @@ export function skippedSince(rt: Runtime, since: string) {
   const note =
     "These scheduled tasks came due during the pause and did NOT run: tell the user. One without next_run won't run any more: do its work now if it is still wanted, or set it anew with schedule_task.";
   return { tasks, note };
+}
+
+const armed = ({ id, account, data }: AutomationOf<"conditional">) => ({
+  id,
+  account,
+  order: conditionText(conditionedOrder(data.order, data.symbol), data.condition),
+});
+
+/** The conditional orders that a pause ends if their conditions come true in it. */
+export function armedMeanwhile(rt: Runtime) {
+  const orders = rt.automations.list("conditional", { status: "pending" }).map(armed);
+  if (orders.length === 0) return undefined;
+  const note =
+    "A conditional order whose condition comes true during the pause is USED UP: it isn't sent, not even after the pause. Tell the user.";
+  return { orders, note };
+}
+
+/** Those that were given up since a pause began. */
+export function usedUpSince(rt: Runtime, since: string) {
+  const orders = rt.automations
+    .list("conditional", { status: "failed" })
+    .filter(({ data }) => (data.ended_at ?? data.triggered_at ?? "") >= since)
+    .map((row) => ({ ...armed(row), why: row.data.error }));
+  if (orders.length === 0) return undefined;
+  const note =
+    "These conditional orders ended during the pause and don't wait any more: tell the user. Set one anew only if they still want it.";
+  return { orders, note };
 }
 
 /** The orders that wait at the brokers: a pause leaves them there, and takes away every AI's way to cancel them. */

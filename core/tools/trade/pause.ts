@@ -5,7 +5,7 @@ import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { shortText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { dueMeanwhile, leftAtBroker, skippedSince } from "./during-pause.ts";
+import { armedMeanwhile, dueMeanwhile, leftAtBroker, skippedSince, usedUpSince } from "./during-pause.ts";
 
 /**
  * What a caller could lift, its own pause replaces. Otherwise the pause stays whose it is, so that nobody who asks for one
@@ -43,6 +43,7 @@ export const pauseTools = [
       // Its user sees them, and their press waits for no terminal.
       const orders = byAi() ? await leftAtBroker(rt) : undefined;
       const due = dueMeanwhile(rt);
+      const conditional = armedMeanwhile(rt);
       const isOwn = byAi() && !whyNot({ do: "lift the pause" }, rt.rules());
       return {
         ...paused,
@@ -57,6 +58,7 @@ export const pauseTools = [
         }),
         ...(orders && { left_at_broker: orders }),
         ...(due && { tasks_due: due }),
+        ...(conditional && { conditional_orders: conditional }),
         ...(isOwn && { lifting: "You can resume in this session only. After a restart of the app only the user can." }),
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
       };
@@ -82,7 +84,13 @@ export const pauseTools = [
       permit({ do: "lift the pause" }, rt.rules());
       rt.setAiPause(false);
       const skipped = skippedSince(rt, was.at);
-      return { paused: false, was, ...(skipped && { tasks_skipped: skipped }) };
+      const usedUp = usedUpSince(rt, was.at);
+      return {
+        paused: false,
+        was,
+        ...(skipped && { tasks_skipped: skipped }),
+        ...(usedUp && { conditional_orders_ended: usedUp }),
+      };
     },
   }),
 ];
