@@ -77,6 +77,8 @@ test.each([
   "Rugi maksimal seratus ribu",
   "Risk 50% of the usual",
   "1% risk. On Fridays keep it small.",
+  "Buy gold if it dips. Only small ones.",
+  "Yang kecil-kecil saja",
   "0.05 lot\nKeep it small",
   "Half the size on gold from now on.",
   "Double the usual size",

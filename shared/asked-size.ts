@@ -105,7 +105,7 @@ const LEAST = new RegExp(
 
 /** A small size, as whoever adds its figure has told it: "keep it small, 0.02 lots is plenty". */
 const LITTLE = [
-  "\\b(?:small|tiny) (?:orders?|trades?|entries|positions?|amounts?)\\b",
+  "\\b(?:small|tiny) (?:orders?|trades?|entries|positions?|amounts?|ones|buys|sells)\\b|(?:^|[,;.!?]) ?yang kecil (?:saja|dulu)\\b",
   "\\bsmall sizes?\\b|\\bkeep (?:it|them) (?:small|tiny|light)\\b",
   `\\bkeep${OF} (?:\\w+ )?(?:${SIZE}|orders|trades|entries)(?: \\w+)? (?:low|small|tiny|light)\\b`,
   `\\b${TAKE}${IN} ${SMALL}${NOT_WHERE}${END}`,

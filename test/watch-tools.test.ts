@@ -170,6 +170,9 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   watchLearn(rt, gold.id, { corrections: ["Do not open anything without my yes."] });
   expect(brief()).toContain("A finding you report is shown to the user, who decides.");
   expect(brief()).not.toContain("ask_first");
+  // Only what the app has read is its own to look after.
+  watchLearn(rt, gold.id, { corrections: ["Ask me above 0.05 lots. Twenty dollars is the most I can lose."] });
+  expect(brief()).toContain("the app keeps 0.05 lot by itself");
   watchLearn(rt, gold.id, { corrections: [] });
   expect(brief()).toContain("ask_first: give it with a finding");
   expect(() => watchRate({ watches, active: "Other:1" }, won.id, null, {})).toThrow("sudah tidak ada");

@@ -104,6 +104,20 @@ function orderRules({ entry, sizing, exits }: WatchConfig): string[] {
   return exits === "manual" ? [sized, whole, bare] : [sized, whole];
 }
 
+/** The sizes that the app has found in somebody's words; nothing where it leaves all orders to them, or found none. */
+function sizesRead(said: string): string | undefined {
+  const asked = askedSize(said);
+  if (!asked || asked.isVague) return undefined;
+  const { lot, percent, money = {}, isLeast } = asked;
+  const sizes = [
+    isLeast && "the smallest lot",
+    lot !== undefined && `${lot} lot`,
+    percent !== undefined && `${percent}% risk`,
+    ...Object.entries(money).map(([currency, amount]) => `a loss of ${amount} ${currency}`),
+  ];
+  return sizes.filter(Boolean).join(", ") || undefined;
+}
+
 /** The program recognises some words alone; the AI reads them all, and says where they want something else. */
 function askFirst(watch: Watch): string[] {
   const { brief, entry } = watch.config;
@@ -113,8 +127,9 @@ function askFirst(watch: Watch): string[] {
     entry === "auto" && wantsNoOrder(brief)
       ? " That what is looked for speaks of asking or of no orders is no reason: the user has chosen automatic entry all the same."
       : "";
-  const above = askedSize(wordsTo(watch).join("\n"))?.asksAbove
-    ? " That they want to be asked above some lot, percentage or loss is no reason by itself: the app works the size out, and asks them then."
+  const known = sizesRead(wordsTo(watch).join("\n"));
+  const above = known
+    ? ` Of the sizes in their words the app keeps ${known} by itself, and asks them before a larger order: that one is no reason. Any other size or loss that they name, in whatever words, is one if this entry may pass it.`
     : "";
   // The team reads the same words, and its lot is compared with them.
   const size = entry === "team" ? "" : " a smaller size than the app may take,";
