@@ -438,6 +438,9 @@ async function setBack(
     }
     await broker.trade(request, false);
     guard.auditSafe("executed", { action: "auto", symbol, request, account: key });
+    // What the program still has to make up for outlasts that.
+    const given = rule.stuck?.isOwed && rt.audit.rules.of(key).find((one) => isSame(one, rule));
+    if (given && given.action === "auto") rt.audit.rules.keep(key, { ...given, stuck: rule.stuck });
   } catch (error) {
     if (isOfLine(error)) throw error;
     if (noteRefusal(rt, known, nameOf(rule), error)) refusals.push({ ticket: id, symbol, error });

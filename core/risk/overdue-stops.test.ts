@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import type { BrokerCandle, Deal } from "../bridge/records.ts";
@@ -38,6 +38,18 @@ test.each([
     expect([held.sl, codes]).toEqual([sl, told ? [told] : []]);
   },
 );
+
+test("a late stop reaches a position that its user has opened in MT5, too", async () => {
+  const { guard, paper } = paperGuard();
+  const time = paper.account.server_time - 60;
+  Object.assign(paper.gold, { bid: 2002, ask: 2002.5 });
+  const { ticket } = paper.hold({ sl: 1990, price_current: 2002, time, own: false, magic: 0 });
+  const candles = [time, time + 30].map((time) => ({ time, low: 1999, high: 2005, spread: 0 }));
+  paper.broker.getCandles = async () => candles as BrokerCandle[];
+  const trade = vi.spyOn(paper.broker, "trade");
+  await moveOverdueStops(guard, [ticket], { be_trigger: 5, be_offset: 0.5 });
+  expect(trade).toHaveBeenCalledWith({ action: "modify", ticket, sl: 2000.5, foreign: 1 }, false);
+});
 
 test("a late stop whose answer was lost, and that has closed its position by then, is told as set", async () => {
   const codes: string[] = [];

@@ -16,6 +16,7 @@ import { stopProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { isFreshlyOpened, wasLeftOut } from "./missing-levels.ts";
 import { canBeByRule } from "./moved-by-rule.ts";
+import { foreignFlag } from "./ownership.ts";
 import { guardPersistence } from "./persistence.ts";
 import { Refused } from "./refused.ts";
 import { fixed } from "./volume.ts";
@@ -135,9 +136,10 @@ function tell({ opts }: TradeGuard, overdue: readonly Overdue[]): ToldOverdue[] 
 }
 
 /** It does what the expert would have done, so nobody has taken the position over. */
-async function move(guard: TradeGuard, { ticket, symbol, type }: Position, to: number): Promise<void> {
+async function move(guard: TradeGuard, position: Position, to: number): Promise<void> {
   const { broker, opts } = guard;
-  const request = { action: "modify", ticket, sl: to } as const;
+  const { ticket, symbol, type } = position;
+  const request = { action: "modify", ticket, sl: to, ...foreignFlag(guard, position) } as const;
   const info = await broker.getSymbolInfo(symbol);
   const problems = stopProblems(type, type === "BUY" ? info.bid : info.ask, to, undefined, info, true);
   if (problems.length > 0) throw new Refusal(problems);
@@ -155,11 +157,15 @@ const ruleOf = ({ audit, opts }: TradeGuard, ticket: number): RuleOfStop | undef
     .find((rule): rule is RuleOfStop => rule.action === "auto" && rule.id === ticket);
 
 /** It hangs on the rule: whoever removes or replaces that wants this stop no more. */
-function owe(guard: TradeGuard, { ticket, sl }: Position, to: number): void {
+function owe(guard: TradeGuard, { ticket, type, sl }: Pick<Position, "ticket" | "type" | "sl">, to: number): void {
   const { audit, opts } = guard;
   try {
     const rule = ruleOf(guard, ticket);
-    if (rule) audit.rules.keep(opts.accountKey ?? "", { ...rule, stuck: { sl, to, isOwed: true } });
+    if (!rule) return;
+    // The price may have been farther before.
+    const { stuck } = rule;
+    const farthest = stuck?.isOwed && loosens({ type, sl: stuck.to }, to) ? stuck.to : to;
+    audit.rules.keep(opts.accountKey ?? "", { ...rule, stuck: { sl, to: farthest, isOwed: true } });
   } catch (error) {
     opts.log?.(`that the stop of ${ticket} is to be moved later could not be written down:`, errorText(error));
   }

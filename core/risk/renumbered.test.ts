@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import type { ExpertRule } from "../store/expert-rules.ts";
 import "../../test/owners-call.ts";
 
 /** A terminal with a grid of buys at 2000, opened at once, and a core that may be closed for a while. */
@@ -101,6 +102,18 @@ test.each(["open", "closed", "closed, and their symbol renamed"])(
   },
   30_000,
 );
+
+test("a stop that is still to be moved to where its rule wants it is so after a renumbering, too", async () => {
+  const { terminal, tickets, rules, rt } = await start([2050]);
+  const { audit, active } = rt();
+  const known = () => audit.rules.of(active!).find((rule) => rule.action === "auto") as ExpertRule & { action: "auto" };
+  const stuck = { sl: 1990, to: 2000.5, isOwed: true } as const;
+  audit.rules.keep(active!, { ...known(), stuck });
+  const { ticket } = terminal.account.renumber(tickets[0]);
+  terminal.step();
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([[ticket, 5]]);
+  await expect.poll(() => known().stuck).toEqual(stuck);
+}, 30_000);
 
 test("a ticket that was used before the program knew its position again leads on to it, and so does each later one", async () => {
   const { terminal, call, confirm, rules, listed } = await start([]);
