@@ -56,6 +56,9 @@ export interface DrawingPoint {
 /** What a hand changes that moves, names or restyles a drawing. */
 export const HAND_FIELDS = ["points", "text", "color", "width", "style"] as const;
 
+/** What its user trades or goes by. */
+export const OWN_FIELDS = ["points", "text"] as const;
+
 export interface ChartDrawing {
   id: number;
   account: string | null;
@@ -76,6 +79,8 @@ export interface ChartDrawing {
   client?: string;
   /** Of an AI's drawing that its user has changed by hand: what the AI had there. */
   user_changed_from?: Partial<Pick<ChartDrawing, (typeof HAND_FIELDS)[number]>>;
+  /** Of the user's own: which AI has changed what it says or where it lies, and what the user had there. */
+  ai_changed?: { by: string; from: Partial<Pick<ChartDrawing, (typeof OWN_FIELDS)[number]>> };
   /** A named group that the program places and replaces as a whole. */
   set: string | null;
   layer: string | null;

@@ -63,6 +63,24 @@ test("an AI's drawing keeps what its user's hand has changed, until they put tha
   expect(from({ text: "PDH", points: points(1) })).toBeUndefined();
 });
 
+test("a user's own drawing tells which AI has changed it, until that is undone or written anew", () => {
+  const plan = drawings.add({ ...line, kind: "long", points: points(3), text: "Monday" });
+  const after = (...[patch, by]: [Parameters<DrawingStore["update"]>[1], string?]) =>
+    drawings.update(plan.id, patch, by).ai_changed;
+  const [wide, moved] = [9, 8].map((p) => [...points(2), { t: 120, p }]);
+  expect(after({ color: 5, hidden: true }, "mcp:Claude")).toBeUndefined();
+  expect(after({ points: wide, text: "now" }, "mcp:Claude")).toEqual({
+    by: "mcp:Claude",
+    from: { points: points(3), text: "Monday" },
+  });
+  expect(after({ color: 1 }, "chat")?.by).toBe("mcp:Claude");
+  expect(after({ points: moved, text: "Tuesday" })).toEqual({ by: "mcp:Claude", from: { points: points(3) } });
+  expect(after({ points: points(3) })).toBeUndefined();
+
+  const ais = drawings.add({ ...line, source: "ai-mcp" });
+  expect(drawings.update(ais.id, { text: "its" }, "chat").ai_changed).toBeUndefined();
+});
+
 test("a removed drawing has two ways back, and is there once after both, as it was", () => {
   const { id } = drawings.add({ ...line, source: "ai-mcp" });
   const before = drawings.snapshot();

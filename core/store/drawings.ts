@@ -6,7 +6,9 @@ import {
   type DrawingSource,
   HAND_FIELDS,
   isAiSource,
+  isUsersOwn,
   MAX_DRAWINGS_PER_SYMBOL,
+  OWN_FIELDS,
 } from "../../shared/drawings.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { type AccountRef, type AccountScope, addColumns, closeDb, type Db, openDb, sql, tx } from "./db.ts";
@@ -58,6 +60,7 @@ interface DrawingRow {
   dim: number;
   client: string | null;
   changed_from: string | null;
+  ai_changed: string | null;
 }
 
 const LATER_COLUMNS = {
@@ -73,6 +76,7 @@ const LATER_COLUMNS = {
   dim: "INTEGER NOT NULL DEFAULT 0",
   client: "TEXT",
   changed_from: "TEXT",
+  ai_changed: "TEXT",
 };
 
 const pointList = z.array(z.object({ t: z.number(), p: z.number() }));
@@ -80,6 +84,9 @@ const nameList = z.array(z.string());
 const handFields = z
   .object({ points: pointList, text: z.string().nullable(), color: z.int(), width: z.int(), style: z.int() })
   .partial()
+  .optional();
+const aiChange = z
+  .object({ by: z.string(), from: z.object({ points: pointList, text: z.string().nullable() }).partial() })
   .optional();
 
 /**
@@ -256,10 +263,11 @@ export class DrawingStore {
     return removed.length;
   }
 
+  /** `by`: its writer. */
   update(
     id: number,
     patch: DrawingPatch,
-    by: DrawingSource = "user",
+    by = "user",
     account: AccountRef = this.#scope(),
     now = new Date(),
   ): ChartDrawing {
@@ -278,14 +286,21 @@ export class DrawingStore {
       tfs: patch.tfs === undefined ? current.tfs : patch.tfs,
       z: patch.z ?? current.z,
     });
-    const isUsersHand = isAiSource(current.source) && !isAiSource(by);
+    const isUsersHand = isAiSource(current.source) && by === "user";
     const from = isUsersHand ? changedFrom(current, shape) : current.user_changed_from;
+    const byAi = changedByAi(current, shape, by);
     sql(
       this.#db,
       `UPDATE drawings SET points = @points, text = @text, color = @color, width = @width, style = @style,
-       locked = @locked, hidden = @hidden, tfs = @tfs, z = @z, changed_from = @changed_from, updated_at = @updated_at
-       WHERE id = @id`,
-    ).run({ ...toColumns(shape), changed_from: from ? JSON.stringify(from) : null, updated_at: now.toISOString(), id });
+       locked = @locked, hidden = @hidden, tfs = @tfs, z = @z, changed_from = @changed_from, ai_changed = @ai_changed,
+       updated_at = @updated_at WHERE id = @id`,
+    ).run({
+      ...toColumns(shape),
+      changed_from: from ? JSON.stringify(from) : null,
+      ai_changed: byAi ? JSON.stringify(byAi) : null,
+      updated_at: now.toISOString(),
+      id,
+    });
     this.#tell(owner, current.symbol, "update", [id]);
     return this.get(id, owner)!;
   }
@@ -439,6 +454,26 @@ function changedFrom(old: ChartDrawing, now: CheckedShape): ChartDrawing["user_c
   return fields.length > 0 ? Object.fromEntries(fields.map((field) => [field, before[field]])) : undefined;
 }
 
+/**
+ * What an AI has changed of what is the user's. Nothing once that is as it was, or the user has written it anew; who moves
+ * one of several points may leave the others as the AI has set them.
+ */
+function changedByAi(old: ChartDrawing, now: CheckedShape, by: string): ChartDrawing["ai_changed"] {
+  const isAi = by !== "user";
+  const changed = OWN_FIELDS.filter((field) => !isDeepStrictEqual(old[field], now[field]));
+  if (changed.length === 0 || (isAi && !isUsersOwn(old))) return old.ai_changed;
+  const known = old.ai_changed?.from ?? {};
+  const own = { ...old, ...known };
+  const fields = OWN_FIELDS.filter((field) => {
+    const isAnew = changed.includes(field);
+    const leavesSome = field === "points" && now.points.length > 1;
+    const isAis = (isAnew && isAi) || (field in known && (!isAnew || leavesSome));
+    return isAis && !isDeepStrictEqual(own[field], now[field]);
+  });
+  if (fields.length === 0) return undefined;
+  return { by: isAi ? by : old.ai_changed!.by, from: Object.fromEntries(fields.map((field) => [field, own[field]])) };
+}
+
 function toColumns(shape: CheckedShape) {
   return {
     ...shape,
@@ -454,6 +489,7 @@ function toDrawing(row: DrawingRow): ChartDrawing | undefined {
   const points = readJson(pointList, row.points, []);
   if (!isDrawingKind(row.kind) || !fitsKind(row.kind, points)) return undefined;
   const from = readJson(handFields, row.changed_from, undefined);
+  const byAi = readJson(aiChange, row.ai_changed, undefined);
   return {
     id: row.id,
     account: row.account,
@@ -471,6 +507,7 @@ function toDrawing(row: DrawingRow): ChartDrawing | undefined {
     source: DRAWING_SOURCES.find((source) => source === row.source) ?? "user",
     ...(row.client && { client: row.client }),
     ...(from && { user_changed_from: from }),
+    ...(byAi && { ai_changed: byAi }),
     set: row.grp,
     layer: row.layer,
     dim: row.dim !== 0,

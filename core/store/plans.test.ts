@@ -29,12 +29,14 @@ test("a change keeps what it leaves out", () => {
   const plan = plans.create({ ...PLAN, invalidation: "H1 close", outcome: "not yet" }, "mcp");
   expect(plan).toMatchObject({ entry_from: 3250, entry_to: 3260, status: "planned", outcome: null });
   plans.update(plan.id, { status: "done", outcome: "won", sl: undefined }, "mcp");
-  const changed = plans.update(plan.id, { invalidation: "" }, "mcp");
+  expect(plans.get(plan.id)).not.toHaveProperty("changed_by");
+  const changed = plans.update(plan.id, { invalidation: "" }, "mcp", "Codex");
   expect(changed).toEqual({
     ...plan,
     status: "done",
     outcome: "won",
     invalidation: null,
+    changed_by: { created_by: "mcp", client: "Codex" },
     updated_at: changed.updated_at,
   });
 });

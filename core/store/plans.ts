@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import type { Side } from "../bridge/records.ts";
 import type { UserWish } from "./context/records.ts";
@@ -33,6 +34,8 @@ export interface TradePlan extends PlanFields {
   created_by: string;
   /** What its author calls itself, if that is an outside client. */
   client?: string;
+  /** Who has last changed more of it than what became of it. */
+  changed_by?: Pick<TradePlan, "created_by" | "client">;
   /** Of a cancelled one, where that was noted. */
   cancelled_by?: string;
   created_at: string;
@@ -49,12 +52,13 @@ interface PlanQuery {
   limit?: number;
 }
 
-type PlanRow = Omit<TradePlan, keyof PlanFields | "expired" | "client" | "cancelled_by"> & {
+type PlanRow = Omit<TradePlan, keyof PlanFields | "expired" | "client" | "changed_by" | "cancelled_by"> & {
   data: string;
   client: string | null;
+  changed_by: string | null;
   cancelled_by: string | null;
 };
-const COLUMNS = "id, symbol, data, status, created_by, client, cancelled_by, created_at, updated_at";
+const COLUMNS = "id, symbol, data, status, created_by, client, changed_by, cancelled_by, created_at, updated_at";
 
 /** Trade ideas, written down so that another agent, a later session or the user can act on them. Never deleted. */
 export class PlanStore {
@@ -77,7 +81,7 @@ export class PlanStore {
       );
       CREATE INDEX IF NOT EXISTS trade_plans_account_status ON trade_plans (account, status);
     `);
-    addColumns(this.#db, "trade_plans", { client: "TEXT", cancelled_by: "TEXT" });
+    addColumns(this.#db, "trade_plans", { client: "TEXT", cancelled_by: "TEXT", changed_by: "TEXT" });
   }
 
   get(id: number, now = new Date()): TradePlan | undefined {
@@ -145,19 +149,30 @@ export class PlanStore {
   }
 
   /** The plan is checked as a whole again. One that the user has cancelled no AI touches. */
-  update(id: number, change: PlanChange, by: string, now = new Date()): TradePlan {
+  update(id: number, change: PlanChange, by: string, client?: string, now = new Date()): TradePlan {
     const stored = this.get(id, now);
     if (!stored) throw refuse("not_on_account", { what: "trade plan", number: id });
     if (by !== "user" && stored.cancelled_by === "user") throw refuse("plan_withdrawn", { number: id });
     const plan = overlaid(stored, change);
     const isCancelled = plan.status === "cancelled";
     const cancelledBy = isCancelled ? (stored.cancelled_by ?? by) : null;
-    const data = JSON.stringify({ ...clean(plan), outcome: plan.outcome });
+    const idea = clean(plan);
+    const isSame = isDeepStrictEqual({ ...stored, ...idea, symbol: plan.symbol, outcome: stored.outcome }, stored);
+    const changedBy = isSame ? stored.changed_by : { created_by: by, client };
+    const data = JSON.stringify({ ...idea, outcome: plan.outcome });
     const row = sql<PlanRow>(
       this.#db,
-      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, cancelled_by = ?, updated_at = ? WHERE id = ?
-       RETURNING ${COLUMNS}`,
-    ).get(plan.symbol, plan.status, data, cancelledBy, now.toISOString(), id)!;
+      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, changed_by = ?, cancelled_by = ?, updated_at = ?
+       WHERE id = ? RETURNING ${COLUMNS}`,
+    ).get(
+      plan.symbol,
+      plan.status,
+      data,
+      changedBy ? JSON.stringify(changedBy) : null,
+      cancelledBy,
+      now.toISOString(),
+      id,
+    )!;
     return planOf(row, now);
   }
 
@@ -180,7 +195,8 @@ export class PlanStore {
   }
 }
 
-function planOf({ id, symbol, data, status, client, cancelled_by, ...written }: PlanRow, now: Date): TradePlan {
+function planOf(row: PlanRow, now: Date): TradePlan {
+  const { id, symbol, data, status, client, changed_by, cancelled_by, ...written } = row;
   const fields: PlanFields = JSON.parse(data);
   const expired = status === "planned" && fields.valid_until !== null && new Date(fields.valid_until) < now;
   return {
@@ -191,6 +207,7 @@ function planOf({ id, symbol, data, status, client, cancelled_by, ...written }: 
     expired,
     ...written,
     ...(client && { client }),
+    ...(changed_by && { changed_by: JSON.parse(changed_by) }),
     ...(cancelled_by && { cancelled_by }),
   };
 }

@@ -276,7 +276,7 @@ export const PERMISSION_REASONS = {
     en: "Not done, since you were using the app, or had left something unfinished in it.",
   }),
   user_typed_there: wording({
-    ai: "nothing was changed: the user has typed what stands in this field and not saved it, and it would be lost. Leave it. Use a tool made for the job (for a note, add_journal_note), or ask the user: only they can clear the field.",
+    ai: "nothing was changed: the user has typed what stands in this field and not saved it, and it would be lost. Leave it. Use a tool made for the job (add_journal_note, preview_order), or ask the user: only they can clear the field.",
     id: "Tidak diisi AI: yang Anda ketik di kolom itu belum disimpan.",
     en: "Not filled in by the AI: what you typed in that field isn't saved yet.",
   }),

@@ -119,6 +119,32 @@ test("what its user has typed and not sent no AI overwrites, also after another 
   expect(await note.inputValue()).toBe("the next one");
 });
 
+test("a figure that its user has typed into an order form is theirs until it was sent, also after a preview", async () => {
+  const { page, dataDir } = await openRoad();
+  const ai = await joinAi(dataDir);
+  await page.evaluate(`location.hash = "/order"`);
+  const stop = page.getByLabel("Stop loss");
+  const fillIn = async (value: string) => {
+    const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Stop loss", role: "textbox" });
+    await ask(ai, "ui_set_value", { ref: elements[0].ref, value });
+  };
+  await fillIn("2290");
+  await fillIn("2300");
+  await stop.press("ArrowUp");
+  await expect(fillIn("2200")).rejects.toThrow("the user has typed");
+  await stop.fill("2330");
+  await stop.press("Enter");
+  await slipOf(page).getByRole("button", { name: "Cancel" }).click();
+  await slipOf(page).waitFor({ state: "detached" });
+  await expect(fillIn("2200")).rejects.toThrow("the user has typed");
+  expect(await stop.inputValue()).toBe("2330");
+
+  await stop.press("Enter");
+  await sendSlip(page);
+  await slipOf(page).getByRole("button", { name: "Done" }).click();
+  await fillIn("2200");
+});
+
 test("an AI's slip under typing hands goes by the second Escape, and what was typed before it goes on", async () => {
   const { page, dataDir } = await openRoad();
   const ai = await joinAi(dataDir);

@@ -131,6 +131,18 @@ test("the owner follows and stops what acts by itself, and records, plays and re
   await says("London", "(dijeda)");
 });
 
+test("trade plans are shown while MT5 is closed, also after a start without it, and can be cancelled", async () => {
+  const { page, terminal } = await openConnected({ onboardingDone: true });
+  const levels = { symbol: "XAUUSD", side: "BUY", entry_from: 2300, sl: 2290 };
+  await page.evaluate((plan) => zuv.tool("save_trade_plan", plan), { ...levels, reasoning: "Retest" });
+  await terminal.offline();
+  await page.evaluate(`location.hash = "/otomasi"`);
+  await page.reload();
+  const plan = page.getByRole("row").filter({ hasText: "#1 BUY XAUUSD 2300" });
+  await plan.getByRole("button", { name: "Tandai batal" }).click();
+  await plan.getByText("Dibatalkan", { exact: true }).waitFor();
+});
+
 test("Automation tells what the EA does by itself, and its owner ends an automatic stop while AIs are paused", async () => {
   const { page, terminal } = await openConnected({ onboardingDone: true, dryRun: false });
   const call = (name: string, args: Record<string, unknown>) =>

@@ -371,7 +371,8 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
   return (
     <Row
       kind={t("Rencana trade")}
-      maker={makerName(plan)}
+      maker={makerName(plan.changed_by ?? plan)}
+      changed={plan.changed_by !== undefined}
       what={planText(plan)}
       details={planDetails(plan)}
       when={t("dibuat {time}", { time: automationTimeText(plan.created_at) })}

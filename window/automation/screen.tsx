@@ -209,9 +209,9 @@ function Automations() {
     if (connected) setRefusal(undefined);
   }, [connected]);
   const list = useTool("list_automations", { kind: "all", only_waiting: false }, 4000);
-  const planned = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, connected);
+  const planned = useTool("get_trade_plans", { status: "all", limit: 50 }, 6000, active !== undefined);
   const plans = planned.data?.plans ?? [];
-  const loading = list.loading || (connected && planned.loading);
+  const loading = list.loading || (active !== undefined && planned.loading);
   const waitingFirst = useWaitingFirst();
   const jobs = useAiRuns().runs.filter(({ state }) => state === "running");
   const tasks = list.data?.scheduled_tasks ?? [];

@@ -45,6 +45,8 @@ export interface OrderDraft {
    * `why` holds what there is to say of that lot, such as the limit that has cut it.
    */
   insteadOf?: { price: number; risk: number; why?: readonly Reason[] };
+  /** The AI that has changed the user's drawing from which the levels come. */
+  changer?: string;
   /** Opens the form in its grid mode. */
   grid?: GridFormState;
   /** The hash of the screen where it was refused for want of a stop loss; that is shown again once it was sent. */

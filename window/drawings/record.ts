@@ -1,5 +1,6 @@
 import { type ChartDrawing, type DrawingKind, type DrawingSource, isAiSource } from "../../shared/drawings.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { outsideAiOf } from "../../shared/outside-ai.ts";
 
 /** What can be taken in hand: the kinds that are kept, and two that only ask for a range. */
 export type DrawingTool = DrawingKind | "ruler" | "grid";
@@ -33,6 +34,10 @@ export function drawingRestoreInput(drawing: ChartDrawing): DrawingInput {
 export const numberedName = (name: string, id: number): string => (id > 0 ? `${name} #${id}` : name);
 
 export const isAiDrawing = ({ source }: ChartDrawing): boolean => isAiSource(source);
+
+/** The AI that has changed what is the user's own. */
+export const changerOf = ({ ai_changed }: ChartDrawing): string | undefined =>
+  ai_changed && (outsideAiOf(ai_changed.by) ?? "AI");
 
 const MADE_BY: Partial<Record<DrawingSource, Phrase>> = {
   "ai-terminal": "Dibuat AI di Terminal",

@@ -384,7 +384,11 @@ export class SlipDesk {
       if (slip.hasNews) for (const other of [...this.#slips, ...this.#waiting]) other.overtake(slip);
       if (slip.isLeftOpen) return;
       if (slip.phase.at === "done" || slip.phase.at === "failed") slip.request.onSpent?.(isUnsure(slip.phase));
-      if (slip.phase.at === "done") slip.request.onDone?.(slip.phase.answer.executed);
+      if (slip.phase.at === "done") {
+        const { executed } = slip.phase.answer;
+        slip.request.onDone?.(executed);
+        if (executed && slip.request.from === undefined) emit("zuv:own-order-sent");
+      }
       slip.request.onClose?.();
       // What an AI's click has opened is told in the chat like its offers.
       if (!slip.userConfirms) emit("zuv:offer-closed");

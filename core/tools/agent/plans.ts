@@ -63,7 +63,7 @@ export const planTools = [
         timeframe: given.timeframe?.toUpperCase(),
         valid_until: valid_minutes ? new Date(Date.now() + valid_minutes * 60_000).toISOString() : undefined,
       };
-      if (id) return rt.plans.update(id, plan, author());
+      if (id) return rt.plans.update(id, plan, author(), clientName());
       const { symbol, side, entry_from, sl, reasoning } = plan;
       if (!symbol || !side || !entry_from || !sl || !reasoning) {
         throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");

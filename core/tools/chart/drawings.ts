@@ -14,7 +14,7 @@ import {
 import { oneLine } from "../../../shared/one-line.ts";
 import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
-import { byAi, clientName } from "../../call/call.ts";
+import { byAi, clientName, writer } from "../../call/call.ts";
 import type { Need } from "../../call/may.ts";
 import { joined, sentences } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -150,7 +150,7 @@ export const drawingTools = [
         if (put_back) return rt.drawings.putBack(id);
         const [old] = meantBy(id, rt);
         const alerts = old && points ? await alertsOn(rt, old, points) : [];
-        const drawing = rt.drawings.update(id, shape, drawingSource());
+        const drawing = rt.drawings.update(id, shape, writer());
         if (alerts.length === 0) return drawing;
         return { ...drawing, alerts: await Promise.all(alerts.map((alert) => takeAlong(rt, alert))) };
       }

@@ -477,6 +477,8 @@ export const marketTrading = {
   "Harga Buy Stop harus di atas harga ask sekarang.": "A Buy Stop price must be above the current ask price.",
   "Harga Sell Stop harus di bawah harga bid sekarang.": "A Sell Stop price must be below the current bid price.",
   "Isi harga limit.": "Enter the limit price.",
+  "Diisi dari gambar chart Anda yang telah diubah {ai}.":
+    "Filled in from a chart drawing of yours that {ai} has changed.",
   "Harga {price} terlalu dekat dengan harga sekarang untuk order pending, jadi ini order di harga pasar.":
     "{price} is too close to the current price for a pending order, so this is an order at the market price.",
   "Lotnya dihitung ulang untuk risiko {usd}.": "Its lot was worked out anew for a risk of {usd}.",

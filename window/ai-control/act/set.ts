@@ -1,6 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { UI_FIELDS } from "../../../shared/ui-control.ts";
-import { checkNotTyped } from "../guide/typed-texts.ts";
+import { checkNotTyped, forgetField } from "../guide/typed-texts.ts";
 import { resolveRef } from "../map/refs.ts";
 import { roleOf } from "../map/roles.ts";
 import { fieldsOf, type WindowRequest } from "../op.ts";
@@ -53,6 +53,7 @@ export function uiSet(request: WindowRequest) {
     run() {
       el.focus();
       enterValue(el, value);
+      forgetField(el);
       // A number or date field drops what it can't read, and then counts as empty and valid.
       const dropped = el.value === "" && value.trim() !== "";
       if (el.validity.valid && !dropped) return undefined;

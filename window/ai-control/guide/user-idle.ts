@@ -33,6 +33,11 @@ function noteEntry({ isTrusted, target, type }: Event): void {
   else noteTyped(target);
 }
 
+/** In a field of one line these keys only step its figure, which tells no entry. */
+function noteStep({ isTrusted, target, key }: KeyboardEvent): void {
+  if (isTrusted && (key === "ArrowUp" || key === "ArrowDown") && target instanceof HTMLInputElement) noteTyped(target);
+}
+
 /** The user is in the midst of a form of the shown screen. What it holds would be lost, and the rest typed elsewhere. */
 export function userFillsForm(): boolean {
   if (!entered || Date.now() - entered.at >= FILLING_MS) return false;
@@ -101,6 +106,7 @@ export function watchUser(): () => void {
     addEventListener(type, noteAct, { capture: true, passive: true, signal: watching.signal });
   }
   for (const type of ["input", "submit"]) addEventListener(type, noteEntry, { capture: true, signal: watching.signal });
+  addEventListener("keyup", noteStep, { capture: true, signal: watching.signal });
   for (const type of ["pointermove", "pointerup", "pointercancel"] as const) {
     addEventListener(type, noteRelease, { capture: true, passive: true, signal: watching.signal });
   }

@@ -31,6 +31,8 @@ interface WindowEvents {
   "zuv:press-dropped": undefined;
   /** The slip of an order that an AI prepared is closed: what became of the order is known, or it can't be sent any more. */
   "zuv:offer-closed": undefined;
+  /** The user closes the slip of what they had typed for the broker, and it was sent. */
+  "zuv:own-order-sent": undefined;
   /** The user wants all positions of this account closed that are shown: what waits to open others must not. */
   "zuv:closing-all": string;
   /** A drawing, as it was, now lies at other points: it was moved in this window, or back by an undo. */

@@ -11,7 +11,7 @@ import { KINDS, kindName } from "../kinds/index.ts";
 import { hasFibLevels } from "../kinds/parts/fib-levels.ts";
 import { drawingColor } from "../palette.ts";
 import { isLocked, lockAll } from "../prefs.ts";
-import { isAiDrawing, numberedName } from "../record.ts";
+import { changerOf, isAiDrawing, numberedName } from "../record.ts";
 import { AiBadge } from "./ai-badge.tsx";
 import { SmallAction } from "./small-action.tsx";
 import "./list.css";
@@ -29,6 +29,7 @@ const Row = memo(function Row({ editor, digits, drawing }: Shared & { drawing: C
   const selected = editor.selected.usePart((now) => now?.id === id);
   const held = isLocked(drawing, lockAll.use());
   const name = kindName(kind).toLowerCase();
+  const changer = changerOf(drawing);
   return (
     <li data-selected={selected || undefined} data-hidden={hidden || undefined}>
       <button type="button" className="dw-row" aria-pressed={selected} onClick={() => editor.reveal(id)}>
@@ -37,6 +38,7 @@ const Row = memo(function Row({ editor, digits, drawing }: Shared & { drawing: C
         </span>
         <span>{numberedName((!hasFibLevels(drawing) && text) || kindName(kind), id)}</span>
         <small>{describe(drawing, digits)}</small>
+        {changer && <small className="warn">{t("diubah {ai}", { ai: changer })}</small>}
       </button>
       {isAiDrawing(drawing) && <AiBadge source={drawing.source} />}
       {hidden && (

@@ -9,7 +9,7 @@ import type { DrawingEditor } from "../editor.ts";
 import { kindName } from "../kinds/index.ts";
 import { DRAWING_COLOR_NAMES, drawingColor, LINE_STYLE_NAMES } from "../palette.ts";
 import { isLocked, lockAll } from "../prefs.ts";
-import type { DrawingPatch } from "../record.ts";
+import { changerOf, type DrawingPatch } from "../record.ts";
 import { SmallAction } from "./small-action.tsx";
 import { TextControl } from "./text-form.tsx";
 import "./selection-bar.css";
@@ -73,6 +73,7 @@ export function DrawingSelectionBar({ editor, selected, onActions, extra }: Sele
   const name = kindName(selected.kind);
   const held = isLocked(selected, lockAll.use());
   const patch = (fields: DrawingPatch) => editor.drawings.change(id, fields);
+  const changer = changerOf(selected);
   const isAisOwn = !isUsersOwn(selected) && !locked;
   return (
     <div
@@ -82,6 +83,7 @@ export function DrawingSelectionBar({ editor, selected, onActions, extra }: Sele
       {...(isAisOwn ? aiAllow("chart") : aiConfirm("drawing"))}
     >
       <b>{name}</b>
+      {changer && <small className="warn">{t("diubah {ai}", { ai: changer })}</small>}
       <Stroke drawing={selected} patch={patch} />
       <TextControl key={editor.drawings.keyOf(id)} drawing={selected} onText={(text) => patch({ text })} />
       <SmallAction

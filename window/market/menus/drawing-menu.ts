@@ -5,7 +5,7 @@ import { callTool } from "../../base/data/call-tool.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { isLocked } from "../../drawings/prefs.ts";
-import type { DrawingPatch } from "../../drawings/record.ts";
+import { changerOf, type DrawingPatch } from "../../drawings/record.ts";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
@@ -15,17 +15,27 @@ import type { MenuScope } from "./scope.ts";
 
 type DrawingScope = Omit<MenuScope, "studies" | "lot" | "orderAtPrice">;
 
-function levelEntries({ symbol, bid, draftOrder }: DrawingScope, price: number): MenuItem[] {
+function levelEntries({ symbol, bid, draftOrder }: DrawingScope, drawing: ChartDrawing): MenuItem[] {
+  const price = drawing.points[0].p;
+  const changer = changerOf(drawing);
   const buy = bid === undefined || price < bid;
   return [
     {
       icon: buy ? "up" : "down",
       label: buy ? t("Buat buy limit di harga ini") : t("Buat sell limit di harga ini"),
       when: bid !== undefined,
-      run: () => draftOrder({ symbol, side: buy ? "BUY" : "SELL", type: "limit", price }),
+      run: () => draftOrder({ symbol, side: buy ? "BUY" : "SELL", type: "limit", price, changer }),
     },
-    { icon: "levels", label: t("Pakai sebagai SL di form order"), run: () => draftOrder({ symbol, sl: price }) },
-    { icon: "levels", label: t("Pakai sebagai TP di form order"), run: () => draftOrder({ symbol, tp: price }) },
+    {
+      icon: "levels",
+      label: t("Pakai sebagai SL di form order"),
+      run: () => draftOrder({ symbol, sl: price, changer }),
+    },
+    {
+      icon: "levels",
+      label: t("Pakai sebagai TP di form order"),
+      run: () => draftOrder({ symbol, tp: price, changer }),
+    },
   ];
 }
 
@@ -42,10 +52,10 @@ async function saveToJournal(symbol: string, note: string): Promise<void> {
 }
 
 function entriesOfKind(scope: DrawingScope, drawing: ChartDrawing): MenuItem[] {
-  const { kind, points, text } = drawing;
+  const { kind, text } = drawing;
   const planned = plannedPosition(drawing);
   if (planned) return positionEntries(scope, planned);
-  if (kind === "hline" || kind === "hray") return levelEntries(scope, points[0].p);
+  if (kind === "hline" || kind === "hray") return levelEntries(scope, drawing);
   if (kind === "note") {
     return [{ icon: "jurnal", label: t("Simpan ke jurnal"), run: () => void saveToJournal(scope.symbol, text ?? "") }];
   }

@@ -2,6 +2,7 @@ import type { EntryZone } from "../../../core/analysis/entry-zones.ts";
 import type { Side, SymbolInfo } from "../../../core/bridge/records.ts";
 import type { ChartDrawing } from "../../../shared/drawings.ts";
 import type { OrderDraft } from "../../base/order-draft.ts";
+import { changerOf } from "../../drawings/record.ts";
 
 /** What a long or short drawing plans. */
 export interface PlannedPosition {
@@ -9,12 +10,15 @@ export interface PlannedPosition {
   entry: number;
   stop: number;
   target: number;
+  /** The AI that has changed what the user had planned. */
+  changer?: string;
 }
 
-export function plannedPosition({ kind, points }: ChartDrawing): PlannedPosition | undefined {
+export function plannedPosition(drawing: ChartDrawing): PlannedPosition | undefined {
+  const { kind, points } = drawing;
   if ((kind !== "long" && kind !== "short") || points.length < 3) return undefined;
   const [entry, stop, target] = points.map(({ p }) => p);
-  return { side: kind === "long" ? "BUY" : "SELL", entry, stop, target };
+  return { side: kind === "long" ? "BUY" : "SELL", entry, stop, target, changer: changerOf(drawing) };
 }
 
 type Price = Pick<SymbolInfo, "bid" | "ask" | "point" | "stops_level">;

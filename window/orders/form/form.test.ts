@@ -100,12 +100,13 @@ test.each([
 
 test("levels from the chart wait for the entry that comes after them, and not for one with its own", () => {
   const typed: TypedOrder = { ...filled, tp: "2400" };
-  const taken = withDraft(typed, { symbol: "XAUUSD", sl: 2330 });
+  const changer = "AI “Claude”";
+  const taken = withDraft(typed, { symbol: "XAUUSD", sl: 2330, changer });
   const entry = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 2350 } as const;
   const begun = withDraft(taken, entry);
-  expect(begun).toMatchObject({ kind: "buy_limit", price: "2350", sl: "2330", tp: "" });
+  expect(begun).toMatchObject({ kind: "buy_limit", price: "2350", sl: "2330", tp: "", changer });
   expect(withDraft(begun, { ...entry, price: 2345 })).toMatchObject({ price: "2345", sl: "2330" });
-  expect(withDraft(taken, { ...entry, tp: 2390 })).toMatchObject({ sl: "", tp: "2390" });
+  expect(withDraft(taken, { ...entry, tp: 2390 })).toMatchObject({ sl: "", tp: "2390", changer: undefined });
   expect(withDraft(taken, { ...entry, refusedAt: "#/pasar" })).toMatchObject({ sl: "" });
   expect(withDraft(taken, { ...entry, symbol: "EURUSD" })).toMatchObject({ sl: "" });
 });

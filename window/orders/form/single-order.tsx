@@ -169,6 +169,9 @@ export function SingleOrderForm(props: SingleOrderProps) {
     >
       <KindChoice kind={order.kind} quote={quote} onChange={(kind) => change({ kind, touched: false })} />
       {type === "market" && order.insteadOf && <InsteadOf {...order.insteadOf} digits={digits} />}
+      {order.changer && (
+        <p className="warn">{t("Diisi dari gambar chart Anda yang telah diubah {ai}.", { ai: order.changer })}</p>
+      )}
       <div className="order-fields">
         <Field
           label="Lot"

@@ -21,6 +21,7 @@ export interface TypedOrder extends Record<OrderField, string> {
   /** What stood half-typed in the form then: it comes back once this one was sent. */
   before?: TypedOrder;
   insteadOf?: OrderDraft["insteadOf"];
+  changer?: OrderDraft["changer"];
   /** Which levels were taken from the chart, for the entry that is still to come. */
   taken?: { sl?: true; tp?: true };
 }
@@ -84,12 +85,17 @@ const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFro
  * were taken from the chart for it do, unless it brings its own.
  */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
-  const { side, type, price, sl, tp, volume, refusedAt, insteadOf } = draft;
+  const { side, type, price, sl, tp, volume, refusedAt, insteadOf, changer } = draft;
   const begun = withSymbol(order, draft.symbol ?? order.symbol);
   if (draft.grid) return begun;
   if (!side && !type) {
     const taken = { ...begun.taken, ...(sl && { sl: true as const }), ...(tp && { tp: true as const }) };
-    return { ...withFields(begun, { ...(sl && { sl: figureField(sl) }), ...(tp && { tp: figureField(tp) }) }), taken };
+    const levels = {
+      ...(sl && { sl: figureField(sl) }),
+      ...(tp && { tp: figureField(tp) }),
+      ...(changer && { changer }),
+    };
+    return { ...withFields(begun, levels), taken };
   }
   // On the wrong side of this entry they stay as well: the preview says so, and an empty stop would say nothing.
   const taken = sl || tp || refusedAt ? undefined : begun.taken;
@@ -104,6 +110,7 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
     sl: taken?.sl ? begun.sl : figureField(sl),
     tp: taken?.tp ? begun.tp : figureField(tp),
     insteadOf,
+    changer: changer ?? (taken ? begun : base).changer,
     taken,
   };
 }
