@@ -133,6 +133,33 @@ test.each([
   expect([isHeldAt(freeAt - 1), isHeldAt(freeAt)]).toEqual([true, false]);
 });
 
+test.each([
+  ["has slid down as its list got shorter at its end", 300, true],
+  ["was scrolled up to", 400, false],
+])("a press on a row that %s may be meant for another (height %i): %o", async (_, scrollHeight, held) => {
+  vi.useFakeTimers();
+  vi.stubGlobal("document", new EventTarget());
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+  vi.resetModules();
+  const { MovedRows } = await import("./moved-rows.ts");
+  const row = { getAttribute: () => "2" };
+  const list = { scrollTop: 300, scrollHeight: 400, clientHeight: 100, querySelectorAll: () => [row] };
+  const tell = (type: string, target: object) => {
+    const event = Object.defineProperty(new Event(type), "timeStamp", { value: performance.now() });
+    document.dispatchEvent(Object.defineProperty(event, "target", { value: target }));
+  };
+  tell("scroll", list);
+  Object.assign(list, { scrollTop: 200, scrollHeight });
+  // The page tells of a scroll only with its next frame.
+  tell("click", { parentElement: list });
+  const moved = new MovedRows();
+  expect([moved.isHeld(1), moved.isHeld(2)]).toEqual([false, held]);
+});
+
 test("a press on a row that has just moved asks instead of closing at once", () => {
   // The page's own clock would hold the presses of the next test, whose clock begins anew.
   vi.useFakeTimers();

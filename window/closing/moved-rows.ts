@@ -47,7 +47,22 @@ const AGAIN_MS = 1000;
 // A busy window hears late of a press, and what counts is when it was made.
 let pressedAt: number | undefined;
 for (const type of ["click", "keydown"])
-  globalThis.document?.addEventListener(type, ({ timeStamp }) => (pressedAt = timeStamp), true);
+  globalThis.document?.addEventListener(
+    type,
+    ({ timeStamp, target }) => {
+      // The page tells of a slide only with its next frame.
+      for (let at = target as Element | null; at; at = at.parentElement) if (seenTops.has(at)) noteSlide(at);
+      pressedAt = timeStamp;
+    },
+    true,
+  );
+
+/** From when on a press is meant for a row that moves under the hand now. */
+function meantOncePainted(): (painted: number) => number {
+  const latest = pressedAt ?? Number.NEGATIVE_INFINITY;
+  const isPrompt = performance.now() - latest < AIM_MS;
+  return (painted) => (isPrompt ? latest : painted) + AGAIN_MS;
+}
 
 /** A busy window paints late, too, and nobody sees what has changed before that. */
 function noteOncePainted(
@@ -61,6 +76,32 @@ function noteOncePainted(
   note(Number.POSITIVE_INFINITY);
   requestAnimationFrame(() => note(from(performance.now())));
 }
+
+/** How far each list was scrolled when it was last seen. */
+const seenTops = new WeakMap<Element, number>();
+/** Of the rows that have slid: from when on a press on one is meant for it. */
+const slid = new Map<number, number>();
+/** By so much a list that stands at its end may seem not to. */
+const ROUGH_PX = 1;
+
+/**
+ * A list that is scrolled to its end slides down as it gets shorter, with all rows that keep their places in it. Nobody
+ * scrolls up to an end, so that it stands there tells the one from the other.
+ */
+function noteSlide(list: Element): void {
+  const { scrollTop, scrollHeight, clientHeight } = list;
+  const slidPx = (seenTops.get(list) ?? 0) - scrollTop;
+  seenTops.set(list, scrollTop);
+  if (slidPx <= 2 * ROUGH_PX || scrollHeight - clientHeight - scrollTop > ROUGH_PX) return;
+  const rows = [...list.querySelectorAll("[data-ticket]")];
+  const tickets = rows.map((row) => Number(row.getAttribute("data-ticket")));
+  noteOncePainted(slid, tickets, meantOncePainted());
+}
+
+globalThis.document?.addEventListener("scroll", ({ target }) => target !== document && noteSlide(target as Element), {
+  capture: true,
+  passive: true,
+});
 
 /** One list's rows that have moved. The same position may stand still in another list. */
 export class MovedRows {
@@ -81,19 +122,15 @@ export class MovedRows {
     const lost = this.#takesProfits ? lostRows(before, now) : [];
     if (lost.some(hasKeyboard)) meansAnother();
     const tickets = [...movedRows(before, now), ...lost];
-    const latest = pressedAt ?? Number.NEGATIVE_INFINITY;
-    const isPrompt = performance.now() - latest < AIM_MS;
-    const meantFrom = (painted: number) => {
-      if (unwatched) return painted + AIM_MS;
-      return isPrompt ? latest + AGAIN_MS : painted + AGAIN_MS;
-    };
+    const meantFrom = unwatched ? (painted: number) => painted + AIM_MS : meantOncePainted();
     if (tickets.length > 0) noteOncePainted(this.#meantFrom, tickets, meantFrom);
     if (!unwatched && othersMoved(before, now)) holdPresses("row");
   }
 
   /** Whether a press on this row may have been meant for another. */
   isHeld(ticket: number): boolean {
-    return isPressHeld("row") || (pressedAt ?? performance.now()) < (this.#meantFrom.get(ticket) ?? 0);
+    const meantFrom = Math.max(this.#meantFrom.get(ticket) ?? 0, slid.get(ticket) ?? 0);
+    return isPressHeld("row") || (pressedAt ?? performance.now()) < meantFrom;
   }
 }
 
