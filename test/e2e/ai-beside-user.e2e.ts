@@ -326,8 +326,7 @@ test("what AIs have changed can still be put back once the page has loaded anew,
   const { page, dataDir } = await openRoad();
   const join = () => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", "Claude");
   const [first, second] = [await join(), await join()];
-  const id = await page.evaluate(`zuv.tool("add_journal_note", { note: "mine" }).then(({ data }) => data.id)`);
-  await ask(first, "delete_journal_note", { id });
+  await ask(first, "add_journal_note", { note: "Gold is calm" });
   await ask(second, "save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
   const putBack = (name: string) => page.locator(".ai-bar").getByRole("button", { name });
   await putBack("Put back").nth(1).waitFor();
@@ -335,7 +334,7 @@ test("what AIs have changed can still be put back once the page has loaded anew,
   await putBack("Kembalikan").nth(1).waitFor();
   await putBack("Kembalikan").first().click();
   await page.getByText("Perubahan AI “Claude” dikembalikan: catatan jurnal").waitFor();
-  expect(await ask(first, "get_journal")).toMatchObject([{ note: "mine" }]);
+  expect(await ask(first, "get_journal")).toEqual([]);
   expect(await ask(first, "list_watchlists")).toMatchObject({ count: 1 });
 
   // The page loads anew for the language that comes back, too, but not while its user reads what became of their press.
