@@ -90,7 +90,7 @@ test("an AI that fills in a field leaves the keyboard to the one in which its us
   expect([await stop.inputValue(), await target.inputValue()]).toEqual(["2310", "2400"]);
 });
 
-test("what its user has typed and not sent no AI overwrites, also after another screen and a page that loads anew", async () => {
+test("what its user has typed and not sent no AI overwrites or saves as its own, also after another screen and a page that loads anew", async () => {
   const { page, dataDir } = await openRoad();
   const ai = await joinAi(dataDir);
   const note = page.getByRole("textbox", { name: "Note" });
@@ -110,6 +110,9 @@ test("what its user has typed and not sent no AI overwrites, also after another 
   await page.reload();
   await note.waitFor();
   await expect(fillIn("lost")).rejects.toThrow("the user has typed");
+  // Saved by its press, it would count as that AI's word.
+  const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Save note" });
+  await expect(ask(ai, "ui_click", { ref: elements[0].ref })).rejects.toThrow("the user has typed");
   expect(await note.inputValue()).toBe("sold too early");
 
   await page.getByRole("textbox", { name: "Tag" }).press("Enter");
