@@ -119,6 +119,41 @@ test("a drawing that its user has locked is changed and deleted by their yes alo
   expect(asked).toEqual([`Ubah ${which}`, `Ubah ${which}`, `Hapus ${which}`]);
 });
 
+test("an AI deletes by its user's yes alone what they may have made themselves, however free it is to change that", async () => {
+  const [users, own] = [
+    await core.call("add_journal_note", { note: "Mine" }),
+    await byAi("add_journal_note", { note: "AI's" }),
+  ];
+  const script = await core.call("save_chart_script", { name: "Trend", code: "pane()" });
+  await core.call("save_routine", { ...STEPS, name: "Morning" });
+  await core.call("save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
+  const deleteAll = async () => {
+    for (const [name, input] of [
+      ["delete_journal_note", { id: own.id }],
+      ["delete_journal_note", { id: users.id }],
+      ["delete_chart_script", { id: script.id }],
+      ["delete_routine", { name: "Morning" }],
+      ["delete_watchlist", { name: "Majors" }],
+    ] as const) {
+      await byAi(name, input).catch(() => {});
+    }
+  };
+  meanwhile = () => Promise.reject(new Error("the user declined"));
+  await deleteAll();
+  expect(asked.splice(0)).toEqual([
+    'Hapus catatan jurnal "Mine"',
+    'Hapus skrip chart "Trend"',
+    'Hapus rutinitas "Morning"',
+    'Hapus watchlist "Majors: EURUSD"',
+  ]);
+  expect(await core.call("get_journal")).toMatchObject([{ note: "Mine" }]);
+  meanwhile = () => {};
+  await deleteAll();
+  expect(await core.call("get_journal")).toEqual([]);
+  await byAi("delete_journal_note", { id: users.id, put_back: true });
+  expect(asked).toHaveLength(4);
+});
+
 test("moving or deleting a line on which an alert hangs takes the alert's permission as well", async () => {
   const [users, own] = [await core.call("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
   const script = await byAi("save_chart_script", { name: "A", code: "pane()" });

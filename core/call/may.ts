@@ -51,15 +51,20 @@ export interface Rules {
 }
 
 /**
- * What the user can be asked. Six of these can't be allowed once for all. "task": the user approves the exact words
+ * What the user can be asked. Seven of these can't be allowed once for all. "task": the user approves the exact words
  * that an AI is told. "silence": without notices the user doesn't hear of a stop loss that was hit. "declined": they have
- * just said no to the like of it. "locked": they have locked what it would change. "paused": they have paused what would
- * run again. "put_back": they have put back what an AI had changed or cancelled before.
+ * just said no to the like of it. "locked": they have locked what it would change. "made": it would delete what they may
+ * have made themselves. "paused": they have paused what would run again. "put_back": they have put back what an AI had
+ * changed or cancelled before.
  */
-export type Question = UiPermissionKind | "task" | "silence" | "declined" | "locked" | "paused" | "put_back";
+export type Question = UiPermissionKind | "task" | "silence" | "declined" | AlwaysAsked | "paused" | "put_back";
 
-/** What an AI needs for a change: a permission, or its user's yes to a change of what they have locked. */
-export type Need = UiPermissionKind | "locked";
+type AlwaysAsked = "locked" | "made";
+
+/** What an AI needs for a change: a permission, or its user's yes to this very one, whatever they let AIs do unasked. */
+export type Need = UiPermissionKind | AlwaysAsked;
+
+const isAlwaysAsked = (need: Need): need is AlwaysAsked => need === "locked" || need === "made";
 
 /** What `may` answers; a reason means no. */
 type Verdict = "yes" | { ask: Question } | Reason;
@@ -254,10 +259,10 @@ function mayPress({ client }: Ai, kind: UiPermissionKind, rules: Rules): Verdict
 
 /** What the user's permissions say about these needs. If several are to be asked about, only the first one is. */
 function permitted(needs: readonly Need[], { permissions }: Rules): Verdict {
-  const kinds = needs.filter((need) => need !== "locked");
+  const kinds = needs.filter((need) => !isAlwaysAsked(need));
   const never = kinds.find((kind) => permissions[kind] !== "auto" && permissions[kind] !== "ask");
   if (never) return because("permission_never", { kind: never });
-  const ask = needs.find((need) => need === "locked" || permissions[need] === "ask");
+  const ask = needs.find((need) => isAlwaysAsked(need) || permissions[need] === "ask");
   return ask ? { ask } : "yes";
 }
 

@@ -84,7 +84,8 @@ export const chartScriptTools = [
     grave: true,
     repeatable: true,
     input: { id },
-    needs: ({ id }, rt) => neededFor(rt, id),
+    // No script tells who wrote it.
+    needs: async ({ id }, rt) => [...(await neededFor(rt, id)), ...(rt.scripts.get(id) ? (["made"] as const) : [])],
     about: ({ id }, rt) => aboutScript(id, rt),
     async run({ id }, rt) {
       await requireNoTrigger(rt, "scripts", [id]);

@@ -186,6 +186,11 @@ export const memoryTools = [
     grave: true,
     repeatable: true,
     input: { id, put_back: z.boolean().optional() },
+    // The way back ends soon, and with the program. An old note doesn't tell whose it is.
+    needs({ id, put_back }, rt) {
+      const isUsers = rt.journal.list({ id }).some(({ created_by }) => (created_by ?? "user") === "user");
+      return isUsers && !put_back ? ["journal", "made"] : ["journal"];
+    },
     about({ id }, rt) {
       const [found] = rt.journal.list({ id });
       return found && { prompt: oneLine(found.note, 200) };

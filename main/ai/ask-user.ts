@@ -26,10 +26,14 @@ const OPENS_CASE: Words = { ask: "Buka peluang tim, yang ordernya dikirim dan di
 
 const WAITING: Words = { ...OPENS_CASE, delete: "Batalkan order atau rencana yang masih menunggu:{q}" };
 
+const WATCHLIST: Words = { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" };
+
+const NOTE: Words = { ask: "Tulis catatan jurnal{q}", delete: "Hapus catatan jurnal{q}" };
+
 const QUESTIONS: Partial<Record<Question, Words>> = {
-  watchlist: { ask: "Ubah watchlist{q}", delete: "Hapus watchlist{q}" },
+  watchlist: WATCHLIST,
   alert: { ask: "Pasang atau ubah alert{q}", delete: "Hapus alert{q}", deleteMany: "Hapus {n} alert sekaligus{q}" },
-  journal: { ask: "Tulis catatan jurnal{q}", delete: "Hapus catatan jurnal{q}" },
+  journal: NOTE,
   drawing: { ask: "Ubah gambar chart milik Anda{q}", delete: "Hapus gambar chart milik Anda{q}" },
   export: { ask: "Ekspor berkas ke folder ZUV{q}" },
   language: { ask: "Ganti bahasa aplikasi" },
@@ -42,6 +46,7 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   position: WAITING,
   declined: { ask: "Kirim order{q}" },
   locked: { ask: "Ubah gambar chart yang Anda kunci{q}", delete: "Hapus gambar chart yang Anda kunci{q}" },
+  made: NOTE,
   paused: { ask: "Lanjutkan tugas terjadwal{q}" },
   put_back: WAITING,
 };
@@ -78,7 +83,8 @@ function wordsOf(kind: Question, name: string, args: Record<string, unknown>): W
   if (name.endsWith("_watch")) return WATCH;
   // Where it leaves a case to the team, the question tells that.
   if (QUESTIONS[kind] === WAITING && name === "update_task" && args.for !== "team") return taskWords(args);
-  if (kind === "chart" && name.endsWith("_routine")) return ROUTINE;
+  if ((kind === "chart" || kind === "made") && name.endsWith("_routine")) return ROUTINE;
+  if (name.endsWith("_watchlist")) return WATCHLIST;
   if (name.endsWith("_chart_script")) return id === undefined ? NEW_SCRIPT : SCRIPT;
   if (name === "draw_chart_analysis") return NEW_STRUCTURE;
   if (name === "update_chart_analysis") return STRUCTURE;

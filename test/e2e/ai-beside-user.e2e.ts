@@ -90,7 +90,7 @@ test("an AI that fills in a field leaves the keyboard to the one in which its us
   expect([await stop.inputValue(), await target.inputValue()]).toEqual(["2310", "2400"]);
 });
 
-test("what its user has typed and not sent no AI overwrites, also after another screen and a page that loads anew", async () => {
+test("what its user has typed and not sent no AI overwrites or saves as its own, also after another screen and a page that loads anew", async () => {
   const { page, dataDir } = await openRoad();
   const ai = await joinAi(dataDir);
   const note = page.getByRole("textbox", { name: "Note" });
@@ -110,6 +110,9 @@ test("what its user has typed and not sent no AI overwrites, also after another 
   await page.reload();
   await note.waitFor();
   await expect(fillIn("lost")).rejects.toThrow("the user has typed");
+  // Saved by its press, it would count as that AI's word.
+  const { elements } = await ask<UiMapAnswer>(ai, "find_ui", { query: "Save note" });
+  await expect(ask(ai, "ui_click", { ref: elements[0].ref })).rejects.toThrow("the user has typed");
   expect(await note.inputValue()).toBe("sold too early");
 
   await page.getByRole("textbox", { name: "Tag" }).press("Enter");
@@ -352,8 +355,7 @@ test("what AIs have changed can still be put back once the page has loaded anew,
   const { page, dataDir } = await openRoad();
   const join = () => joinEndpoint(endpointFor(dataDir), keyOf(dataDir), "", "Claude");
   const [first, second] = [await join(), await join()];
-  const id = await page.evaluate(`zuv.tool("add_journal_note", { note: "mine" }).then(({ data }) => data.id)`);
-  await ask(first, "delete_journal_note", { id });
+  await ask(first, "add_journal_note", { note: "Gold is calm" });
   await ask(second, "save_watchlist", { name: "Majors", symbols: ["EURUSD"] });
   const putBack = (name: string) => page.locator(".ai-bar").getByRole("button", { name });
   await putBack("Put back").nth(1).waitFor();
@@ -361,7 +363,7 @@ test("what AIs have changed can still be put back once the page has loaded anew,
   await putBack("Kembalikan").nth(1).waitFor();
   await putBack("Kembalikan").first().click();
   await page.getByText("Perubahan AI “Claude” dikembalikan: catatan jurnal").waitFor();
-  expect(await ask(first, "get_journal")).toMatchObject([{ note: "mine" }]);
+  expect(await ask(first, "get_journal")).toEqual([]);
   expect(await ask(first, "list_watchlists")).toMatchObject({ count: 1 });
 
   // The page loads anew for the language that comes back, too, but not while its user reads what became of their press.

@@ -310,6 +310,37 @@ test("what was drawn, deleted or written on one symbol is still there to undo or
   await page.getByRole("button", { name: "Delete note" }).waitFor();
 });
 
+test("what is being typed on the chart, or into an alert, is there again once the program has ended with it", async () => {
+  let { page, program, dataDir } = await openConnected({ onboardingDone: true });
+  const startAgain = async () => {
+    await program.stop();
+    ({ page, program } = await openProgram(dataDir));
+    return openChart(page);
+  };
+  const chart = await openChart(page);
+  await button(page, "Catatan").click();
+  await chart.click([300, 300]);
+  await page.getByLabel("Isi catatan").fill("Retest");
+  await startAgain();
+  await expect.poll(() => stored(page)).toMatchObject([{ kind: "note", text: "Retest", source: "user" }]);
+
+  await shown(page).click();
+  await button(page, "Teks").click();
+  await page.getByLabel("Teks gambar").fill("Retest failed");
+  await startAgain();
+  await expect.poll(() => stored(page)).toMatchObject([{ text: "Retest failed" }]);
+
+  await page.keyboard.press("Alt+a");
+  await page.getByLabel("Isi pesan").fill("Look at the note");
+  await startAgain();
+  await page.keyboard.press("Alt+a");
+  await page.getByText("Yang belum Anda simpan sudah dipulihkan.").waitFor();
+  expect(await page.getByLabel("Isi pesan").inputValue()).toBe("Look at the note");
+  await button(page, "Batal").click();
+  await page.keyboard.press("Alt+a");
+  expect(await page.getByLabel("Isi pesan").inputValue()).toBe("");
+});
+
 test("a drag in the inside of a drawing pans the chart until the drawing is selected", async () => {
   const { page } = await openConnected({ onboardingDone: true });
   const chart = await openChart(page);

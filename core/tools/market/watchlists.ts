@@ -97,6 +97,8 @@ export const watchlistTools = [
     grave: true,
     repeatable: true,
     input: { name: listName },
+    // No list tells who made it.
+    needs: ({ name }, rt) => (rt.watchlists.get(name) ? ["watchlist", "made"] : ["watchlist"]),
     about: ({ name }, rt) => aboutList(rt, name),
     run({ name }, rt) {
       const removed = rt.watchlists.remove(name);

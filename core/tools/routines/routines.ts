@@ -156,7 +156,7 @@ export const routineTools = [
     grave: true,
     repeatable: true,
     input: { name },
-    needs: ({ name }, rt) => neededFor(rt, name),
+    needs: ({ name }, rt) => neededFor(rt, name).flatMap((kind) => [kind, "made"]),
     about: ({ name }, rt) => aboutRoutine(rt, name),
     run({ name }, rt) {
       requireItsAccount(rt, name);

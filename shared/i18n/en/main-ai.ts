@@ -425,6 +425,8 @@ export const mainAi = {
     "Also changes the chart and looks, and clicks the buttons that are allowed.",
   "Tampilan: tema, kepadatan, suara, notifikasi": "Looks: theme, density, sounds, notifications",
   "Mematikan notifikasi selalu ditanyakan dulu.": "Switching notifications off is always asked about first.",
+  "Menghapus yang mungkin Anda buat sendiri selalu ditanyakan dulu.":
+    "Deleting what you may have made yourself is always asked about first.",
   "Chart: tata letak, simbol, timeframe, indikator, workspace, rutinitas saya":
     "Chart: layout, symbol, timeframe, indicators, workspace, my own routines",
   "Ubah atau hapus gambar chart milik saya": "Change or delete my own chart drawings",

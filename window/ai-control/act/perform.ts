@@ -11,6 +11,7 @@ import { whyNotTaken } from "../../base/state/untaken-presses.ts";
 import { checkStillWanted, showCutShort, showGuide, showUndone } from "../guide/guide.ts";
 import { ensureInView } from "../guide/in-view.ts";
 import { clearHighlight, clearHighlightAfter, pointAt, pressCursor } from "../guide/pointer.ts";
+import { checkNotSent } from "../guide/typed-texts.ts";
 import { besideUser, userWentOn, waitUserIdle } from "../guide/user-idle.ts";
 import { accessibleName } from "../map/accessible-name.ts";
 import { collectControls } from "../map/collect-controls.ts";
@@ -71,6 +72,9 @@ function examine(request: WindowRequest, action: UiAction) {
   const demands = operated.map(demandOf);
   checkUsable(action);
   action.check?.();
+  operated.forEach((control, at) => {
+    if (demands[at].kind === "journal") checkNotSent(control);
+  });
   if (!action.onlyLeaves) {
     if (action.unnamed) checkKeyboard(request);
     for (const control of operated) checkAsTold(request, control);

@@ -52,3 +52,11 @@ export function checkNotTyped(field: HTMLInputElement | HTMLTextAreaElement): vo
   const counts = isText(field.value) || (field.value !== "" && isForOrders(field));
   if (field.form && counts && typedTexts.get()[keyOf(field)] === field.value) throw refuse("user_typed_there");
 }
+
+/** Throws where an AI's press would send a form with what its user has typed: a journal note would count as that AI's word. */
+export function checkNotSent(control: Element): void {
+  if (!(control instanceof HTMLButtonElement) || control.type !== "submit") return;
+  for (const field of control.form?.elements ?? []) {
+    if (field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement) checkNotTyped(field);
+  }
+}

@@ -1,13 +1,16 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { formatNumber } from "../../base/format.ts";
 import { type Edits, isOvertaken, NO_EDITS, overtakenText, withTyped } from "../../base/state/edits.ts";
+import { Unsent } from "../../base/state/unsent.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
 import { enterAlone } from "../../base/widgets/enter-alone.ts";
+import { Restored } from "../../base/widgets/restored.tsx";
 import { useEaCopied } from "../ea/copies.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { priceAlerts } from "../store.ts";
@@ -33,6 +36,9 @@ interface AlertDialogProps {
 /** The second press of an unsteady hand is no answer to what the first has brought. */
 const REST_MS = 1200;
 
+/** The words alone: a level is meant for the prices of its day. */
+const unsentWords = new Unsent("alert-words", z.object({ name: z.string(), message: z.string() }).partial());
+
 /** Makes a price alert, or changes one. */
 export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertDialogProps) {
   const [choices, setChoices] = useState(() => choicesOf(draft));
@@ -41,7 +47,15 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const latest = priceAlerts.use().find(({ id }) => id === edit?.id);
   if (latest && latest !== edit) setChoices({ ...choices, edit: latest });
   const stored = useMemo(() => firstForm(choices), [choices]);
-  const [edits, setEdits] = useState<Edits<AlertForm>>(NO_EDITS);
+  const [left] = useState(() => unsentWords.left(edit?.id ?? `${account} ${symbol}`));
+  const [restored, setRestored] = useState(left.get);
+  const [edits, setEdits] = useState<Edits<AlertForm>>(() =>
+    restored ? withTyped(NO_EDITS, stored, restored) : NO_EDITS,
+  );
+  const { name, message } = edits.typed;
+  useEffect(() => {
+    left.set(name || message ? { ...(name && { name }), ...(message && { message }) } : undefined);
+  }, [left, name, message]);
   const form = { ...stored, ...edits.typed };
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
@@ -63,6 +77,11 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       shown.current = false;
     };
   }, []);
+
+  function close(): void {
+    left.clear();
+    onClose();
+  }
 
   function change(patch: Partial<AlertForm>): void {
     setEdits((now) => withTyped(now, stored, patch));
@@ -105,7 +124,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
     setBusy(false);
     if (!ok) return setError(text);
     onSaved?.(text);
-    if (shown.current) onClose();
+    if (shown.current) close();
   }
 
   // The team's case is opened as the user's own wish, and may trade: no AI sets such an alert, or words its message.
@@ -119,6 +138,15 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
           {error}
         </p>
       )}
+      <Restored
+        of={{
+          restored: restored !== undefined,
+          reset() {
+            setRestored(undefined);
+            change({ name: stored.name, message: stored.message });
+          },
+        }}
+      />
       <p className="al-hint">
         {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}{" "}
         {(edit?.state === "fired" || edit?.state === "expired") && t("Setelah disimpan, alert ini aktif lagi.")}{" "}
@@ -130,7 +158,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
           t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")
         )}
       </p>
-      <Button onClick={onClose}>{t("Batal")}</Button>
+      <Button onClick={close}>{t("Batal")}</Button>
       <Button kind="main" type="submit" disabled={busy} {...(asksTeam && AI_DENY)}>
         {mainButton}
       </Button>
@@ -143,7 +171,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       // A press beside the dialog closes it only when nothing typed would be lost.
       light={edits === NO_EDITS}
       closeButton
-      onClose={onClose}
+      onClose={close}
       onSubmit={() => void save()}
       actions={actions}
       ai={aiConfirm("alert")}

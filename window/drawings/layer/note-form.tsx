@@ -3,11 +3,12 @@ import { MAX_DRAWING_TEXT } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { useChart } from "../../base/chart/use-chart.ts";
 import { within } from "../../base/chart/view/numbers.ts";
+import { asActor } from "../../base/data/actor.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import type { DrawingEditor } from "../editor.ts";
-import { leftText } from "../left-text.ts";
+import { leftText, saveTypedText, typedText } from "../left-text.ts";
 import { keepTool } from "../prefs.ts";
 import { type NoteDraft, noteDraft } from "./note-draft.ts";
 import "./note-form.css";
@@ -37,11 +38,21 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
   }, [draft]);
 
   // The form also goes with its chart: on another screen, account or arrangement. What was typed is meant to stay.
-  const onLeave = useEffectEvent(() => ended.current || save());
+  // It is the user's, also where an AI has led away from here.
+  const onLeave = useEffectEvent(() => ended.current || asActor(undefined, save));
   useEffect(() => () => void onLeave(), []);
+
+  function type(typed: string) {
+    setText(typed);
+    const { point, editor: own } = begun.current;
+    const { symbol, account } = own.drawings;
+    const note = { symbol, kind: "note" as const, points: [point], text: typed };
+    typedText.left(account).set(typed.trim() ? note : undefined);
+  }
 
   function close() {
     ended.current = true;
+    typedText.forget(begun.current.editor.drawings.account);
     noteDraft.set(null);
     view.focus();
   }
@@ -54,6 +65,7 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
   function save(): boolean {
     const { point, editor: own } = begun.current;
     if (text.trim()) void own.create({ kind: "note", points: [point], text: leftText(text) });
+    typedText.forget(own.drawings.account);
     return text.trim() !== "";
   }
 
@@ -74,7 +86,7 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
         placeholder={t("Tulis catatan, lalu Enter")}
         most={MAX_DRAWING_TEXT}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => type(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           event.preventDefault();
@@ -92,6 +104,10 @@ function NoteForm({ draft, editor }: { draft: NoteDraft; editor: DrawingEditor }
 /** `editor` is that of the chart as it is now. */
 export function OpenNoteForm({ editor }: { editor: DrawingEditor }) {
   const draft = noteDraft.use();
+  const { symbol, account } = editor.drawings;
   useEffect(() => () => noteDraft.set(null), []);
+  useEffect(() => {
+    if (symbol && !noteDraft.get()) void saveTypedText(account);
+  }, [symbol, account]);
   return draft && <NoteForm draft={draft} editor={editor} />;
 }

@@ -78,6 +78,28 @@ test("what an AI did to the user's own drawings is undone first, and is no step 
   expect(main.stored.get(1)).toMatchObject({ ...line(1), locked: false });
 });
 
+test("a text that was typed while an AI deleted its drawing brings that back; one that the user deleted stays gone", async () => {
+  const { drawings, main } = testDrawings();
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (const price of [1, 2]) await drawings.add(line(price));
+  vi.advanceTimersByTime(5000);
+  drawings.remove(1);
+  await settled();
+  drawings.change(1, { text: "Mine" });
+  expect(drawings.list).toMatchObject([{ id: 2 }]);
+  const gone = main.stored.get(2)!;
+  drawings.take([]);
+  expect(drawings.list).toEqual([]);
+  drawings.change(2, { text: "Typed" });
+  await settled();
+  expect(drawings.list).toMatchObject([{ id: 2, text: "Typed" }]);
+  drawings.undo();
+  expect(drawings.list).toMatchObject([{ id: 2, text: gone.text }]);
+  drawings.undo();
+  await settled();
+  expect(looks(drawings.list)).toMatchObject([line(1), line(2)]);
+});
+
 test("what is refused leaves the screen and the history, and says why until something succeeds", async () => {
   const { drawings, main } = testDrawings();
   await drawings.add(line(1));

@@ -80,13 +80,27 @@ export class ChartDrawings {
   };
 
   readonly change = (id: number, patch: DrawingPatch): void => {
-    const drawing = this.find(id);
+    const drawing = this.find(id) ?? (patch.text ? this.#bringBack(id) : undefined);
     if (!drawing) return;
     const before = Object.fromEntries(Object.entries(drawing).filter(([field]) => field in patch));
     const step: DrawingUndoStep = { did: "change", id: drawing.id, before, after: patch };
     this.#history.record(step);
     void this.#change(drawing, patch).then((ok) => ok || this.#forget((one) => one === step));
   };
+
+  /** One of the user's that others have deleted while they were typing its text. */
+  #bringBack(id: number): ChartDrawing | undefined {
+    const stored = this.#writes.storedId(id);
+    let drawing: ChartDrawing | undefined;
+    this.#history.forget((step) => {
+      if (!step.byOthers || step.did !== "remove") return false;
+      const found = step.drawings.find((one) => this.#writes.storedId(one.id) === stored);
+      drawing ??= found;
+      return found !== undefined && step.drawings.length === 1;
+    });
+    if (drawing) void this.#send({ does: "add", drawing });
+    return drawing;
+  }
 
   /** In one step of the history. */
   readonly removeMany = (ids: readonly number[]): void => {

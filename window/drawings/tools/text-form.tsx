@@ -1,12 +1,13 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { type ChartDrawing, MAX_DRAWING_TEXT } from "../../../shared/drawings.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { currentAccountKey } from "../../base/state/account-key.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { useLayer } from "../../base/widgets/layers.ts";
 import { LimitedInput } from "../../base/widgets/limited-text.tsx";
 import { Tip } from "../../base/widgets/tip.tsx";
 import { fibLevelsOf, hasFibLevels, parseFibLevels, typedFibLevels } from "../kinds/parts/fib-levels.ts";
-import { leftText } from "../left-text.ts";
+import { leftText, typedText } from "../left-text.ts";
 
 interface TextProps {
   drawing: ChartDrawing;
@@ -20,16 +21,25 @@ function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void })
   const [invalid, setInvalid] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   const answered = useRef(false);
+  const [left] = useState(() => typedText.left(currentAccountKey()));
+
+  const read = (trimmed: string) => (fib && trimmed ? parseFibLevels(trimmed)?.join(" ") : trimmed || null);
+  // A note and an icon are nothing but their text.
+  const isNew = (text: string | null) =>
+    text !== drawing.text && (text !== null || (drawing.kind !== "note" && drawing.kind !== "icon"));
+
+  function type(value: string) {
+    setTyped(value);
+    const text = read(value.trim());
+    if (text !== undefined && drawing.id > 0) left.set(isNew(text) ? { id: drawing.id, text } : undefined);
+  }
 
   /** Answers whether it could be read. */
   function take(): boolean {
     answered.current = true;
-    const trimmed = leftText(typed);
-    const text = fib && trimmed ? parseFibLevels(trimmed)?.join(" ") : trimmed || null;
+    const text = read(leftText(typed));
     if (text === undefined) return false;
-    // A note and an icon are nothing but their text.
-    const needed = drawing.kind === "note" || drawing.kind === "icon";
-    if (text !== drawing.text && (text || !needed)) onText(text);
+    if (isNew(text)) onText(text);
     return true;
   }
 
@@ -50,8 +60,11 @@ function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void })
   useEffect(() => {
     field.current?.focus();
     field.current?.select();
-    return () => void onLeave();
-  }, []);
+    return () => {
+      onLeave();
+      left.clear();
+    };
+  }, [left]);
 
   const plain = drawing.kind === "note" ? t("Isi catatan") : t("Label (boleh kosong)");
   const rule = t("2 sampai 12 angka dipisah spasi, misalnya 0 0.382 0.5 0.618 1. Kosongkan untuk level bawaan.");
@@ -65,7 +78,7 @@ function TextForm({ drawing, onText, onClose }: TextProps & { onClose(): void })
         title={fib ? rule : undefined}
         most={MAX_DRAWING_TEXT}
         value={typed}
-        onChange={(event) => setTyped(event.target.value)}
+        onChange={(event) => type(event.target.value)}
       />
       <Button small kind="main" type="submit">
         {t("Simpan")}

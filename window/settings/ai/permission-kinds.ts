@@ -8,17 +8,19 @@ export interface KindRow {
   about?: Phrase;
 }
 
+const DELETES = "Menghapus yang mungkin Anda buat sendiri selalu ditanyakan dulu.";
+
 export const PRESET_KINDS: KindRow[] = [
   {
     kind: "look",
     name: "Tampilan: tema, kepadatan, suara, notifikasi",
     about: "Mematikan notifikasi selalu ditanyakan dulu.",
   },
-  { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace, rutinitas saya" },
+  { kind: "chart", name: "Chart: tata letak, simbol, timeframe, indikator, workspace, rutinitas saya", about: DELETES },
   { kind: "drawing", name: "Ubah atau hapus gambar chart milik saya" },
-  { kind: "watchlist", name: "Watchlist: buat, ubah, hapus" },
+  { kind: "watchlist", name: "Watchlist: buat, ubah, hapus", about: DELETES },
   { kind: "alert", name: "Alert: buat, ubah, hapus" },
-  { kind: "journal", name: "Jurnal: tulis, hapus catatan" },
+  { kind: "journal", name: "Jurnal: tulis, hapus catatan", about: DELETES },
   { kind: "export", name: "Ekspor berkas (PDF, CSV, report)" },
   { kind: "language", name: "Ganti bahasa" },
   {
