@@ -71,7 +71,7 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await page.evaluate(() => zuv.saveSettings({ quickBeast: true, beastSeen: true }));
   await page.evaluate('location.hash = "/pasar"');
   await page.getByRole("button", { name: "Buy, Beast" }).press("Enter");
-  await said(/^1 sent\. Buy 0\.01 XAUUSD #1: Filled at 2,350\.20/).waitFor();
+  await said(/^1 sent\. Filled at 2,350\.20.* Buy 0\.01 XAUUSD #1/).waitFor();
 
   // Neither an Enter too many for a dialog nor one for a timeframe buys.
   const before = terminal.sent;
