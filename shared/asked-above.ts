@@ -92,8 +92,8 @@ function conditionOf(clauses: readonly Clause[], at: number): Clause | undefined
 }
 
 /**
- * From which sizes on a sentence, with its amounts in figures, wants its user to be asked; nothing where it names none. `asks`: whether words want that at
- * all. Whoever wants to be asked for another reason, too, is in doubt.
+ * From which sizes on a sentence, with its amounts in figures, wants its user to be asked; nothing where it names none. `asks`:
+ * whether words want that at all. Whoever wants to be asked for another reason, too, is in doubt.
  */
 export function askedAbove(sentence: string, asks: (said: string) => boolean): AskedAbove | undefined {
   const text = sentence.trim();

@@ -6,6 +6,23 @@ import { noteOwnClose, othersMoved } from "./moved-rows.ts";
 
 const rows = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
 
+function paintAtOnce(): void {
+  vi.useFakeTimers();
+  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+}
+
+/** The module as it begins with a page of its own. */
+function onPage() {
+  paintAtOnce();
+  vi.stubGlobal("document", new EventTarget());
+  vi.resetModules();
+  return import("./moved-rows.ts");
+}
+
 test.each([
   ["one above was closed by another", rows(1, 2, 3), rows(2, 3), true],
   ["the last one was closed", rows(1, 2, 3), rows(1, 2), false],
@@ -59,12 +76,7 @@ test.each([
 });
 
 test("a press on a row whose profit has just gone asks, as its button reads CLOSE by now", () => {
-  vi.useFakeTimers();
-  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
-  onTestFinished(() => {
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
+  paintAtOnce();
   vi.advanceTimersByTime(20_000);
   const desk = deskOf();
   const list = (...profits: number[]) => profits.map((profit, ticket) => ({ ticket, profit }));
@@ -79,12 +91,7 @@ test.each([
   ["all", "goes on as one around its entry price comes back", false],
   ["close", "asks anew as one comes back", true],
 ] as const)("a press on %s asks until what has come can be seen there, and %s", (kind, _, again) => {
-  vi.useFakeTimers();
-  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
-  onTestFinished(() => {
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
+  paintAtOnce();
   vi.advanceTimersByTime(30_000);
   const desk = deskOf();
   const isAskedWith = (...tickets: number[]) => {
@@ -110,15 +117,7 @@ test.each([
   ["at once, a second after that press", 200, 1000],
   ["later, a second after the row was seen to move", 800, 1800],
 ])("the next row can be closed again where the press before closed its own %s", async (_, movedAt, freeAt) => {
-  vi.useFakeTimers();
-  vi.stubGlobal("document", new EventTarget());
-  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
-  onTestFinished(() => {
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
-  vi.resetModules();
-  const { MovedRows, noteOwnClose: noteClose } = await import("./moved-rows.ts");
+  const { MovedRows, noteOwnClose: noteClose } = await onPage();
   const begun = performance.now();
   const isHeldAt = (ms: number) => {
     vi.advanceTimersByTime(begun + ms - performance.now());
@@ -137,15 +136,7 @@ test.each([
   ["has slid down as its list got shorter at its end", 300, true],
   ["was scrolled up to", 400, false],
 ])("a press on a row that %s may be meant for another (height %i): %o", async (_, scrollHeight, held) => {
-  vi.useFakeTimers();
-  vi.stubGlobal("document", new EventTarget());
-  vi.stubGlobal("requestAnimationFrame", (paint: () => void) => paint());
-  onTestFinished(() => {
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
-  vi.resetModules();
-  const { MovedRows } = await import("./moved-rows.ts");
+  const { MovedRows } = await onPage();
   const row = { getAttribute: () => "2" };
   const list = { scrollTop: 300, scrollHeight: 400, clientHeight: 100, querySelectorAll: () => [row] };
   const tell = (type: string, target: object) => {
