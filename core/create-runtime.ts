@@ -20,7 +20,7 @@ import {
 } from "./accounts/recording.ts";
 import { resolveAccount } from "./accounts/resolve.ts";
 import type { TradingAccount } from "./accounts/trading-account.ts";
-import { takeOthersOut, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
+import { afterDeal, takeOthersOut, tellExperts, tellRemovedConditionals } from "./automation/ea-conditions.ts";
 import { eaCondDone, eaCondsReset } from "./automation/ea-state.ts";
 import { isTakenBack } from "./automation/ea-told.ts";
 import { settleLostAnswers } from "./automation/lost-answers.ts";
@@ -503,7 +503,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   };
   bridge.on("event", (event, account) => {
     if (event.event === "cond") return eaCondDone(account, event);
-    if (event.event === "deal") afterDeals(account);
+    if (event.event === "deal") {
+      afterDeals(account);
+      if (bridge.isConnected(account)) void asProgram(() => afterDeal(rt), accounts.get(account));
+    }
     const guard = accounts.get(account)?.guard;
     if (event.event === "basket" && guard) {
       // It may have happened while nobody was there to hear it.

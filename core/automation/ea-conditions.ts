@@ -134,6 +134,26 @@ export async function makeWay(rt: Runtime): Promise<void> {
   await takeOut(rt, key, await expertsShare(rt, key, leaving));
 }
 
+/** Accounts whose deals are being looked after, and whether another one came meanwhile. */
+const dealing = new Map<string, boolean>();
+
+/** Something was opened or closed: the next look is up to a second away, and a breakout may be sooner. */
+export async function afterDeal(rt: Runtime): Promise<void> {
+  const { key } = rt.account();
+  if (dealing.has(key)) return void dealing.set(key, true);
+  try {
+    do {
+      dealing.set(key, false);
+      await makeWay(rt);
+      if (keptOn(rt, key).length > 0) await sendGuard(rt);
+    } while (dealing.get(key));
+  } catch (error) {
+    rt.log(`conditional orders after a deal (${key}): ${errorText(error)}`);
+  } finally {
+    dealing.delete(key);
+  }
+}
+
 /**
  * Takes out of the expert what isn't its share. From the next look on this program watches those orders. If a condition comes
  * true, the limits of that moment decide: who lowers one for a while loses nothing that waits.

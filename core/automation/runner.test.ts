@@ -1195,6 +1195,8 @@ describe("orders that the expert keeps", () => {
       await start("1.27", { limits });
       const [first, second] = [await set(2011), await set(2012)];
       await open(1990);
+      // A breakout may come before the next look.
+      await expect.poll(kept).toEqual([first.id]);
       await pass();
       expect(kept()).toEqual([first.id]);
       expect(row(second.id)?.data.blocked).toBeUndefined();
