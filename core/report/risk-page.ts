@@ -78,7 +78,7 @@ function drawdown(data: RiskReportData): Html {
   const note = [
     ct("Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup."),
     ct(
-      " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.",
+      " Harga terburuk tiap simbol dihitung seolah terjadi bersamaan, jadi drawdown bisa tampak lebih dalam dari yang terjadi. Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.",
       {
         n: timeframeSeconds(data.equity.timeframe) / 3600,
       },

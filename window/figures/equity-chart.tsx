@@ -45,7 +45,7 @@ export function EquityChart({ answer, now: held }: { answer: EquityAnswer; now?:
         {stats.min_equity !== null && t(", equity terendah {v}", { v: formatAmount(stats.min_equity) })}
         {t(". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.")}
         {t(
-          " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.",
+          " Harga terburuk tiap simbol dihitung seolah terjadi bersamaan, jadi drawdown bisa tampak lebih dalam dari yang terjadi. Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.",
           {
             n: timeframeSeconds(answer.timeframe) / 3600,
           },

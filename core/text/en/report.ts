@@ -82,8 +82,8 @@ export const report = {
   "Floating rugi": "Floating loss",
   "Drawdown equity memasukkan floating; drawdown saldo hanya trade yang sudah ditutup.":
     "The equity drawdown includes floating; the balance drawdown only counts closed trades.",
-  " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.":
-    " A passing loss that lasted up to {n} hour{+s}, also from a wider spread, may be missing, unless it was recorded.",
+  " Harga terburuk tiap simbol dihitung seolah terjadi bersamaan, jadi drawdown bisa tampak lebih dalam dari yang terjadi. Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.":
+    " Each symbol's worst price counts as if all came at once, so a drawdown may look deeper than it was. A passing loss that lasted up to {n} hour{+s}, also from a wider spread, may be missing, unless it was recorded.",
   "Uji tekanan": "Stress test",
   "Posisi nyangkut": "Stuck positions",
   "Posisi terbuka, diurutkan dari floating paling rugi.": "Open positions, the deepest floating loss first.",

@@ -74,7 +74,7 @@ export const riskTools = [
         currency: account.currency,
         timeframe,
         ...countedSince(account, days),
-        note: "time in curve = when a candle closed, and balance and equity as they stood then; times in stats = when a candle opened. equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower. Swap is shared out among a position's nights, and the spread is each symbol's usual one. What a wider spread cost is not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. The last 38 days are valued by H1 candles, and the last 157 by H4 at most, whatever the timeframe.",
+        note: "time in curve = when a candle closed, and balance and equity as they stood then; times in stats = when a candle opened. equity = positions valued at each candle close; equity_low = at the worst price inside the candle, or as recorded, if that was lower; the worst prices of several symbols count as if they came at once, so a drawdown may look deeper than it was. Swap is shared out among a position's nights, and the spread is each symbol's usual one. What a wider spread cost is not included, nor what trades opened or closed within a candle lost in between, unless it was recorded. The last 38 days are valued by H1 candles, and the last 157 by H4 at most, whatever the timeframe.",
         now: {
           time: isoFromUnix(account.server_time),
           balance: account.balance,

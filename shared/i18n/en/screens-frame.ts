@@ -108,8 +108,8 @@ export const screensFrame = {
   ", equity terendah {v}": ", lowest equity {v}",
   ". Kurva disusun ulang dari riwayat deal dan candle, jadi angkanya perkiraan.":
     ". The curve is rebuilt from deal history and candles, so the figures are estimates.",
-  " Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.":
-    " A passing loss that lasted up to {n} hour{+s}, also from a wider spread, may be missing, unless it was recorded.",
+  " Harga terburuk tiap simbol dihitung seolah terjadi bersamaan, jadi drawdown bisa tampak lebih dalam dari yang terjadi. Rugi sementara yang berlangsung hingga {n} jam, juga karena spread melebar, bisa terlewat, kecuali sempat terekam.":
+    " Each symbol's worst price counts as if all came at once, so a drawdown may look deeper than it was. A passing loss that lasted up to {n} hour{+s}, also from a wider spread, may be missing, unless it was recorded.",
   "{h} jam {m} menit": "{h} h {m} min",
   "{h} jam": "{h} h",
   "{m} menit": "{m} min",
