@@ -784,10 +784,10 @@ export const ORDER_REASONS = {
       return `${ended}. This order brings it back. Send this one only if you want it after all.`;
     },
   }),
-  opposite_waits: wording<{ symbol: string; waits: "BUY" | "SELL"; price: number }>({
-    ai: "a {waits} STOP at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",
-    id: "{waits} STOP {symbol} di {price} juga menunggu. Kalau salah satu terisi, yang lain tidak dibatalkan dan bisa ikut terisi.",
-    en: "A {waits} STOP on {symbol} at {price} waits as well. When one of them fills, the other is not cancelled and may fill too.",
+  opposite_waits: wording<{ symbol: string; waits: string; price: number }>({
+    ai: "a {waits} at {price} waits on {symbol} as well: when one of them fills, the other isn't cancelled and may fill too",
+    id: "{waits} {symbol} di {price} juga menunggu. Kalau salah satu terisi, yang lain tidak dibatalkan dan bisa ikut terisi.",
+    en: "A {waits} on {symbol} at {price} waits as well. When one of them fills, the other is not cancelled and may fill too.",
   }),
   auto_stop_moves_on: wording({
     ai: "this position has an automatic stop rule, which moves this stop loss on as the price gains. If the user wants it to stay there, remove the rule first (preview_auto_stop with all distances 0)",

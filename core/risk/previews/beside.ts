@@ -157,7 +157,8 @@ export function oppositeWarnings(
       type === "market" ? because("opposite_held", facts) : because("opposite_filled", { ...facts, level }),
     );
   }
-  const breakout = opposite.find((held) => held.waits?.endsWith("_STOP"));
-  if (type !== "stop" || !breakout) return warnings;
-  return [...warnings, because("opposite_waits", { symbol, waits: breakout.side, price: breakout.from })];
+  const breakout = opposite.find((held) => held.waits?.includes("_STOP"));
+  if (!type.startsWith("stop") || !breakout) return warnings;
+  const waits = breakout.waits!.replaceAll("_", " ");
+  return [...warnings, because("opposite_waits", { symbol, waits, price: breakout.from })];
 }

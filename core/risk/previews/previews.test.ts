@@ -248,7 +248,10 @@ test("an order against what is open or waits says that it neither reduces nor en
   paper.wait({ type: "SELL_STOP", price_open: 1990, sl: 2010 });
   const codes = async (order: NewOrder) => (await guard.previewOpen(order)).why?.map(({ code }) => code) ?? [];
   expect(await codes({ ...sell, sl: 2010 })).toEqual(["opposite_held"]);
-  expect(await codes({ ...buy, type: "stop", price: 2010, sl: 1980 })).toEqual(["opposite_waits"]);
+  const above = { ...buy, price: 2010, sl: 1980 };
+  for (const breakout of [{ type: "stop" }, { type: "stop_limit", limit_price: 2005 }] as const) {
+    expect(await codes({ ...above, ...breakout })).toEqual(["opposite_waits"]);
+  }
   const later = { code: "opposite_filled", facts: { symbol: "XAUUSD", held: "BUY", volume: 0.2 } };
   for (const [type, price, level] of [
     ["limit", 2010, "TP"],

@@ -55,6 +55,8 @@ export const marketTrading = {
   "{n} gagal": "{n} failed",
   "antrean penuh": "queue full",
   "jeda sesudah penolakan": "pause after a refusal",
+  "order sebelumnya belum terjawab": "the order before it had no answer yet",
+  "Tidak diantrekan: {why}": "Not queued: {why}",
   "{n} dibatalkan": "{n} cancelled",
   "Menunggu jawaban MT5": "Waiting for MT5",
   "Buka rincian order Beast": "Open the Beast order details",

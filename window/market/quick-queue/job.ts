@@ -149,7 +149,7 @@ export function beastJobText(job: BeastJob, limit: number, ageSec: number): stri
     checked: () => t("Tanpa jawaban MT5, sudah Anda periksa"),
     fail: () => t("Gagal: {why}", { why }),
     full: () => t("Tidak diantrekan: antrean penuh ({n})", { n: limit }),
-    hold: () => t("Tidak diantrekan: jeda sesudah penolakan"),
+    hold: () => (why ? t("Tidak diantrekan: {why}", { why }) : t("Tidak diantrekan: jeda sesudah penolakan")),
     old: () => t("Dibatalkan: antre lebih dari {n} detik", { n: ageSec }),
     late: () => t("Dibatalkan: AI tidak bisa menunggu lebih lama"),
     cut: () => (why ? t("Dibatalkan: {why}", { why }) : t("Dibatalkan: antrean dihentikan")),

@@ -216,13 +216,19 @@ test("an order of unknown fate is never called failed, and never lost among late
   click();
   await answer(LOST);
   expect(summary()).toMatchObject({ headline: "1 belum pasti", status: expect.stringContaining("MUNGKIN") });
+  click();
+  expect(summary().status).toMatch(/Tidak diantrekan: order sebelumnya belum terjawab$/);
   vi.advanceTimersByTime(3000);
   for (let n = 0; n < 250; n++) {
     click();
     await answer(filled(1));
   }
   vi.advanceTimersByTime(60_000);
-  expect([states()[0], states().length, summary().headline]).toEqual(["unknown", 201, "250 terkirim, 1 belum pasti"]);
+  expect([states()[0], states().length, summary().headline]).toEqual([
+    "unknown",
+    201,
+    "250 terkirim, 1 belum pasti, 1 gagal",
+  ]);
   queue.clear();
   expect(states()).toEqual([]);
 });

@@ -126,7 +126,7 @@ export class BeastQueue {
   #sending = false;
   #refusals = 0;
   #holdUntil = 0;
-  #heldBy: Pick<BeastJob, "behind" | "reasons"> = {};
+  #heldBy: Pick<BeastJob, "behind" | "reasons" | "why"> = {};
   /** What was noted of the latest order without an answer. */
   #unsureNote: string | undefined;
   #autoClear: ReturnType<typeof setTimeout> | undefined;
@@ -329,7 +329,7 @@ export class BeastQueue {
         : reason.replace(/[.\s]*$/, ".");
     this.#refusals = 0;
     this.#holdUntil = this.#outside.now() + HOLD_MS;
-    this.#heldBy = { behind: id, reasons };
+    this.#heldBy = { behind: id, reasons, why: unsure ? t("order sebelumnya belum terjawab") : undefined };
     const n = this.#endWaiting("cut", undefined, id);
     const note = n > 0 ? `${why} ${t("{n} klik dibatalkan.", { n })}` : why;
     if (unsure) this.#unsureNote = note;

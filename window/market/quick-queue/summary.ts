@@ -17,12 +17,13 @@ const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(
 const counted = (counts: Tally, end: keyof typeof COUNTED) => counts[end] > 0 && t(COUNTED[end], { n: counts[end] });
 
 function problemText({ st, why = "" }: BeastJob): string {
-  return st === "full" ? t("antrean penuh") : st === "hold" ? t("jeda sesudah penolakan") : why;
+  return st === "full" ? t("antrean penuh") : st === "hold" && !why ? t("jeda sesudah penolakan") : why;
 }
 
 function statusText({ jobs, note }: QueueState, counts: Tally, { limit, ageSec }: QueueRules): string {
+  const last = jobs.at(-1);
   // A click during the pause isn't queued, and only this text tells the user so.
-  if (note && jobs.at(-1)?.st === "hold") return `${note} ${t("Tidak diantrekan: jeda sesudah penolakan")}`;
+  if (note && last?.st === "hold") return `${note} ${beastJobText(last, limit, ageSec)}`;
   if (note) return note;
   const problem = latestProblem(jobs);
   if (problem?.st === "unknown") return problemText(problem);
