@@ -103,6 +103,8 @@ export interface WatchBoardWatch extends Omit<Watch, "account" | "created_at"> {
   /** How many of the board's findings come from this watch and wait for the user. */
   waiting: number;
   running: boolean;
+  /** Its AI can't work: the first round that failed for it, and the reason of the last. */
+  stuck: { since: string; why: string } | null;
   /** Why its automatic orders wait for what its user has said of the size, here or for all desks. */
   size_held: SizeHeld | null;
   /** It has had a round, on whatever day. */

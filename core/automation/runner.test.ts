@@ -1105,6 +1105,16 @@ describe("orders that the expert keeps", () => {
     expect(hours()).toEqual(["0", "0"]);
   });
 
+  test("tell that together they can pass a limit on the orders per hour", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01 };
+    const set = (level: number) => core.call("set_conditional_order", { ...order, level, sl: level - 20 });
+    const told = "can pass that limit";
+    expect((await set(2010)).note).not.toContain(told);
+    core.rt.resolve().guard.limits.max_orders_per_hour = 1;
+    expect(await set(2011)).toMatchObject({ runs_in: "mt5", note: expect.stringContaining(told) });
+  });
+
   describe("fit together into the day's loss limit", () => {
     /** Each loses 27 USD at its stop, and the spread. */
     const set = (level: number) => {

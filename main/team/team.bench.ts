@@ -74,7 +74,7 @@ async function casesAtOnce() {
       const findings = [{ ...GOLD_LIMIT, symbol: "EURUSD", entry: 0.9, sl: 0.85, tp: 1 }];
       const runner = new WatchRunner({
         ...{ watches: rt.watches, context: rt.context, accounts: rt.book, market: marketReads(rt), now: Date.now },
-        ...{ onEvent: nothing, onChanged: nothing, log: nothing },
+        ...{ onEvent: nothing, onStuck: nothing, onChanged: nothing, log: nothing },
         sessions: sessionsIn(folder, { steps: reporting({ findings }) }, seats, starts, "watch"),
         language: () => "en",
         reaches: () => true,

@@ -105,6 +105,7 @@ function boardWatch(
     team_holds: teamHolds(rt, id, holding),
     waiting: count("waiting"),
     running: watches.rounds.running(id) !== undefined,
+    stuck: watches.rounds.stuck(id) ?? null,
     size_held: heldFor(rt, watch),
     tried: watches.rounds.of(id, 1).length > 0,
   };

@@ -1,6 +1,7 @@
 import type { AccountBook } from "../../core/accounts/book.ts";
 import type { WatchEvent } from "../../core/watch/job.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
+import type { Watch } from "../../shared/watch.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 
 type Kind = WatchEvent["kind"];
@@ -30,6 +31,8 @@ const TITLES = {
   action_simulated: undefined,
 } as const satisfies Record<Kind, Phrase | undefined>;
 
+const nameOf = (name: string, account: string | undefined) => (account ? `${name} (${account})` : name);
+
 /** Makes the desk's events desktop notes. A refusal that differs only in its figures is told once in half an hour. */
 export function watchNotes(
   show: (note: DesktopNote) => void,
@@ -47,9 +50,8 @@ export function watchNotes(
       shown.set(key, now());
     }
     const account = watch?.account ?? finding?.account ?? undefined;
-    const whose = accountName(account);
     const name = watch?.name ?? `(${t("sudah dihapus")})`;
-    const title = t(phrase, { name: whose ? `${name} (${whose})` : name });
+    const title = t(phrase, { name: nameOf(name, accountName(account)) });
     if (kind === "handed" && finding) {
       show({ title, body: `${finding.symbol}: ${text}`, route: `tim:${finding.team_case}`, account });
     } else show({ title, body: text, route: WATCH_ROUTE, account });
@@ -62,4 +64,14 @@ export const quotaNote = (): DesktopNote => ({
     "Putaran pantauan dijeda dan dicoba lagi 30 menit lagi. Order dan posisi yang sudah ada tetap memakai SL dan TP-nya.",
   ),
   route: WATCH_ROUTE,
+});
+
+/** `accountName` is how a note names the watch's account. */
+export const stuckNote = ({ name, account }: Watch, why: string, accountName: string | undefined): DesktopNote => ({
+  title: t("Pantau: AI tidak bisa bekerja"),
+  body: `${nameOf(name, accountName)}: ${why} ${t(
+    "Sampai ada putaran yang berhasil, AI tidak mencari entry dan tidak mengurus posisi.",
+  )}`,
+  route: WATCH_ROUTE,
+  account: account ?? undefined,
 });

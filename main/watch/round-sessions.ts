@@ -47,18 +47,24 @@ const appClosed = () => t("Aplikasi ditutup saat putaran ini berjalan.");
 const noReport = () => t("Sesi AI berakhir tanpa melaporkan hasil.");
 const noTerminal = () => t("Sesi AI berakhir tanpa melaporkan hasil, karena MT5 tidak terhubung.");
 
-/** Why a session failed. A reason in its last words counts for more than that its time ran out. */
+/**
+ * Why a session failed, and whether that was its AI's fault. A reason in its last words counts for more than that its time
+ * ran out.
+ */
 function watchFailure(
   { kind, reason }: SessionFailure,
   { killed, changed, away }: { killed?: string; changed: boolean; away: boolean },
-): string {
-  if (killed === "app closing") return appClosed();
-  if (kind === "old") return t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");
-  if (kind !== "other") return reason;
-  if (changed) return changedMeanwhile();
+): { why: string; fault?: SessionFailure["kind"] } {
+  if (killed === "app closing") return { why: appClosed() };
+  if (kind === "old") {
+    const why = t("Versi Claude Code di komputer ini terlalu lama untuk Pantau. Perbarui Claude Code.");
+    return { why, fault: kind };
+  }
+  if (kind !== "other") return { why: reason, fault: kind };
+  if (changed) return { why: changedMeanwhile() };
   // It can neither read the market nor report what is to be traded there.
-  if (away) return noTerminal();
-  return killed === "time" ? t("AI tidak selesai dalam batas waktu putaran.") : noReport();
+  if (away) return { why: noTerminal() };
+  return { why: killed === "time" ? t("AI tidak selesai dalam batas waktu putaran.") : noReport(), fault: kind };
 }
 
 /** The sessions of the rounds that run, at most one a watch. No round stays running without its session. */
@@ -141,7 +147,8 @@ export class RoundSessions {
     this.#byWatch.delete(watchId);
     const changed = watches.isOutdated({ watch_id: watchId, round_id: roundId });
     const away = !reaches(watches.get(watchId)?.account ?? null);
-    const failed = watches.rounds.end(roundId, "failed", watchFailure(failure, { killed, changed, away }));
+    const { why, fault } = watchFailure(failure, { killed, changed, away });
+    const failed = watches.rounds.end(roundId, "failed", why, { fault });
     const spent = { model, ...session.spent, ms: now() - started };
     watches.rounds.setUsage(roundId, { ...spent, usage: tokens + usage.tools > 0 ? usage : undefined });
     if (++this.#ended % TRANSCRIPTS.pruneEvery === 0) sessions.prune({ keep: TRANSCRIPTS.keep });

@@ -31,6 +31,7 @@ function office() {
   const now = () => world.now;
   const watches = new WatchStore(":memory:", nothing);
   const events: string[] = [];
+  const told: string[] = [];
   const sessions = new DeskSessions({
     ...{ dir: freshFolder(), tokens: new SeatTokens(), starts: new StartQueue(), now, log: nothing },
     shim: { command: "", args: [], env: {} },
@@ -50,11 +51,12 @@ function office() {
     held: () => world.held,
     parallel: () => world.parallel,
     onEvent: ({ kind }) => events.push(kind),
+    onStuck: (id, why) => told.push(`${id}: ${why}`),
   });
   onTestFinished(() => runner.stop());
   runner.start();
   return {
-    ...{ world, watches, runner, events },
+    ...{ world, watches, runner, events, told },
     watch: (config?: Partial<WatchConfig>, name = "Gold") =>
       watches.save("Demo:1", name, goldWatch(config), "user", { enabled: true, now: now() }).id,
     after(minutes: number) {
@@ -137,6 +139,33 @@ test.each([
   runner.liftQuotaHold();
   await after(5);
   expect(rounds(id)[2]).toBe("running");
+});
+
+test("an AI that can't work is told once, and its card says so until a round succeeds", async () => {
+  const { watch, after, world, ended, watches, told } = office();
+  const both = [watch(), watch({}, "other")];
+  const [signedOut, noReport] = [
+    "Claude Code belum masuk ke akun. Buka Claude Code sekali dan masuk, lalu coba lagi.",
+    "Sesi AI berakhir tanpa melaporkan hasil.",
+  ];
+  const [offline, out] = ["API Error: Connection error.", "Invalid API key. Please run /login"];
+  for (const [said, stuck, times] of [
+    [offline, undefined, 0],
+    [offline, noReport, 1],
+    [out, signedOut, 2],
+    [out, signedOut, 2],
+    ["", undefined, 2],
+    [out, signedOut, 3],
+  ] as const) {
+    world.script = `console.log(${JSON.stringify(said)})`;
+    await after(5);
+    const report = { summary: "Flat.", findings: [], actions: [] };
+    if (!said) for (const { id } of watches.rounds.allRunning()) watches.report(id, report, world.now);
+    await ended();
+    expect([...both.map((id) => watches.rounds.stuck(id)?.why), told.length]).toEqual([stuck, stuck, times]);
+  }
+  expect(told[1]).toContain(signedOut);
+  expect(watches.rounds.stuck(both[0])?.since).toBe("2026-03-02T01:30:00.000Z");
 });
 
 test("a session that ends while its terminal is gone is told as such", async () => {

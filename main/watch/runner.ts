@@ -21,6 +21,8 @@ interface WatchRunnerOptions extends RoundSessionsOptions {
   /** How many rounds may run at once. */
   parallel: () => number;
   onChanged: () => void;
+  /** The AI of this watch can't work, and its user doesn't know it yet. */
+  onStuck: (watchId: number, why: string) => void;
   /** Only ever shortens the tick. */
   tickMs?: number;
 }
@@ -40,6 +42,8 @@ export class WatchRunner {
   /** None before the start and after the stop. */
   #timer: NodeJS.Timeout | undefined;
   #quota: WatchBoardData["quota"] = null;
+  /** Why an AI can't work, as its user was last told, until any reports again: the same may hold up all watches. */
+  #told: string | undefined;
   /** The time of the last tick; the clock may also have been set back while the program was closed. */
   #lastTick = Infinity;
 
@@ -168,11 +172,19 @@ export class WatchRunner {
   }
 
   #ended(event: WatchRoundEvent): void {
-    const { watches, now, onEvent, onChanged } = this.#options;
+    const { watches, now, onEvent, onStuck, onChanged } = this.#options;
     if (event.kind === "quota") this.#quota = { since: now(), until: now() + QUOTA_HOLD_MS };
-    if (event.kind === "report") this.#quota = null;
+    if (event.kind === "report") {
+      this.#quota = null;
+      this.#told = undefined;
+    }
     onChanged();
     onEvent(event);
+    const stuck = event.kind === "failed" ? watches.rounds.stuck(event.watchId) : undefined;
+    if (stuck?.isNew && stuck.why !== this.#told) {
+      this.#told = stuck.why;
+      onStuck(event.watchId, stuck.why);
+    }
     // Look anew at once, by what its user wants now.
     if (event.kind === "changed" && watches.get(event.watchId)?.enabled) this.runNow(event.watchId);
   }

@@ -8,7 +8,7 @@ import type { Shell } from "../shell.ts";
 import { pausedText } from "../team/wiring.ts";
 import { watchHandOver } from "./hand-over.ts";
 import { marketReads } from "./market-reads.ts";
-import { quotaNote, watchNotes } from "./notes.ts";
+import { quotaNote, stuckNote, watchNotes } from "./notes.ts";
 import { WatchRunner } from "./runner.ts";
 
 export function watchHooks(shell: Shell) {
@@ -44,6 +44,11 @@ export function startWatches(shell: Program): WatchRunner {
     onEvent({ kind, watchId }) {
       ai.ended(watchSource(watchId));
       if (kind === "quota" && settingsOf(shell).notifications) shell.showNote(quotaNote());
+    },
+    onStuck(watchId, why) {
+      const watch = rt.watches.get(watchId);
+      if (watch && settingsOf(shell).notifications)
+        shell.showNote(stuckNote(watch, why, rt.book.noteName(watch.account)));
     },
     tickMs: Number(switches.taskMs),
     now: Date.now,

@@ -46,6 +46,7 @@ function madeUpWatch(index: number): WatchBoardWatch {
       team_holds: 0,
       waiting: Number(first),
       running: false,
+      stuck: null,
       size_held: null,
       tried: first,
     },

@@ -66,6 +66,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
         <SizeHeld held={watch.size_held} />
       </div>
       <StateLine {...props} />
+      <StuckLine {...props} />
       {oldRule && (
         <p className="warn" role="status">
           {oldRule}
@@ -184,6 +185,17 @@ function StateLine({ watch, heldUntil }: WatchCardProps) {
     (open > 0 && t("{n} order atau posisi terbuka", { n: open })) ||
     teamHoldsText(watch);
   return text && <p className="watch-pulse">{text}</p>;
+}
+
+function StuckLine({ watch, heldUntil, now }: WatchCardProps) {
+  const { enabled, stuck } = watch;
+  if (!enabled || !stuck || heldUntil !== undefined) return null;
+  const time = dayAndClockText(stuck.since, now);
+  return (
+    <p className="warn" role="status">
+      {t("AI tidak bisa bekerja sejak {time}. {why}", { time, why: stuck.why })}
+    </p>
+  );
 }
 
 function CostLine({ watch, now }: WatchCardProps) {

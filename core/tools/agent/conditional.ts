@@ -52,6 +52,9 @@ const NOTES = {
 const AFTER_GAP =
   "If the price jumps over the level, as after a weekend, or a candle closes far beyond it, a market order fills where the price is by then, and its stop may lose more than loss_if_sl.";
 
+const HOURLY =
+  "Only the app counts the orders per hour: those that come true at the same moment, or while it is closed, can pass that limit.";
+
 const PRACTICE =
   "Simulation is on: if the condition comes true now, nothing is sent. It stays set when the user switches to LIVE, and is then sent with real money: tell them.";
 
@@ -161,7 +164,7 @@ export const conditionalTools = [
     name: "set_conditional_order",
     title: "Send an order when a condition comes true",
     description:
-      "An order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA, or too little room in the limits, the app watches it (runs_in = app) while open and connected. Either way it is checked against the limits when it triggers (all of get_trade_limits, and the AI pause) and in LIVE mode is sent with real money, unconfirmed; a refusal ends it with the reason. After a price gap the EA sends a market order all the same; the app ends one whose level was passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. See list_automations, cancel_automation.",
+      "An order that is sent once when the bid reaches a price (price_above / price_below) or a candle of a timeframe closes beyond a level (close_above / close_below, counted from the next close): for what a pending order cannot express. EA 1.24 or later keeps it (runs_in = mt5) while MT5 runs, also with the app closed. With an older EA, or too little room in the limits, the app watches it (runs_in = app) while open and connected. Either way the limits and AI pause are checked when it triggers (only the app counts orders per hour) and in LIVE mode is sent with real money, unconfirmed; a refusal ends it with the reason. After a price gap the EA sends a market order all the same; the app ends one whose level was passed unwatched, unless minutes ago with the price still close. It needs a stop loss, expires after valid_minutes and is not kept at the broker. Use it only when the user asked for it. See list_automations, cancel_automation.",
     does: "sends",
     accounts: "one",
     opensRisk: true,
@@ -378,6 +381,7 @@ export const conditionalTools = [
         note: [
           others.length > 0 && BESIDE,
           NOTES[isHeldBack(row.data) ? "limits" : runsIn(row.data)],
+          runsIn(row.data) === "mt5" && guard.limits.max_orders_per_hour !== null && HOURLY,
           kind === "market" ? AFTER_GAP : STAYS,
           guard.mode === "DRY_RUN" && PRACTICE,
         ]

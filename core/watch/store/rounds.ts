@@ -14,6 +14,21 @@ interface Spent {
   service: string | null;
 }
 
+interface RoundEnd {
+  /** The numbers of the corrections that it followed. */
+  used?: number[];
+  /** What kept its AI from working; "other" may pass by itself. */
+  fault?: string | null;
+}
+
+interface StuckAi {
+  /** When the first round failed. */
+  since: string;
+  why: string;
+  /** It has come to that, or to another fault, with the last round. */
+  isNew: boolean;
+}
+
 interface RoundSpent {
   model: string;
   tokens: number;
@@ -27,6 +42,10 @@ interface RoundSpent {
 const AVERAGED = 200;
 const numbers = z.array(z.number());
 const storedUsage = roundUsage.nullable();
+
+/** The rounds in which a watch's AI couldn't work, since one last went well. */
+const FAILED = `FROM watch_rounds WHERE watch_id = @watchId AND fault IS NOT NULL AND id > coalesce(
+  (SELECT id FROM watch_rounds WHERE watch_id = @watchId AND status = 'done' ORDER BY id DESC LIMIT 1), 0)`;
 
 const ROUNDS = `SELECT id, watch_id, at, status, summary, model, tokens, cost_usd, ms, usage, used, service,
   (SELECT count(*) FROM watch_findings WHERE round_id = watch_rounds.id) AS findings,
@@ -71,10 +90,23 @@ export class Rounds {
   }
 
   /** Answers whether it was still running. */
-  end(id: number, status: "done" | "failed", summary: string, used: number[] = []): boolean {
-    const text = "UPDATE watch_rounds SET status = ?, summary = ?, used = ? WHERE id = ? AND status = 'running'";
+  end(id: number, status: "done" | "failed", summary: string, { used = [], fault = null }: RoundEnd = {}): boolean {
+    const text =
+      "UPDATE watch_rounds SET status = ?, summary = ?, used = ?, fault = ? WHERE id = ? AND status = 'running'";
     const followed = used.length > 0 ? JSON.stringify(used) : null;
-    return sql(this.#db, text).run(status, summary.slice(0, MAX_SENTENCE), followed, id).changes > 0;
+    return sql(this.#db, text).run(status, summary.slice(0, MAX_SENTENCE), followed, fault, id).changes > 0;
+  }
+
+  /** Why the watch's AI can't work. One round alone may fail for what has passed by the next. */
+  stuck(watchId: number): StuckAi | undefined {
+    const failed = <Row>(columns: string, order: string) => sql<Row>(this.#db, `SELECT ${columns} ${FAILED} ${order}`);
+    const newest = failed<{ summary: string; fault: string }>("summary, fault", "ORDER BY id DESC LIMIT 3");
+    const [last, before, earlier] = newest.all({ watchId });
+    if (!last || (last.fault === "other" && !before)) return undefined;
+    const isNew =
+      last.fault === "other" ? before.fault === "other" && earlier?.fault !== "other" : before?.fault !== last.fault;
+    const { at: since } = failed<{ at: string }>("at", "ORDER BY id LIMIT 1").get({ watchId })!;
+    return { since, why: last.summary, isNew };
   }
 
   /** Ends the rounds that an earlier run of the program left running; answers how many. */

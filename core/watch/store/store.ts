@@ -254,7 +254,7 @@ export class WatchStore {
       for (const action of actions) this.actions.add(watch.id, roundId, action, now);
       if (note.trim()) this.#set(watch.id, "note = ?, note_at = ?", note.trim().slice(0, MAX_NOTE), iso(now));
       const followed = watch.corrections.map((_, index) => index + 1).filter((number) => used.includes(number));
-      this.rounds.end(roundId, "done", summary, followed);
+      this.rounds.end(roundId, "done", summary, { used: followed });
       return { watch, findings: this.findings.ofRound(roundId), actions: this.actions.ofRound(roundId) };
     });
   }

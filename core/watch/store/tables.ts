@@ -71,6 +71,7 @@ export function makeTables(db: Db): void {
     usage: "TEXT",
     used: "TEXT",
     service: "TEXT",
+    fault: "TEXT",
   });
   addColumns(db, "watch_findings", {
     lot: "REAL",

@@ -111,6 +111,9 @@ export const mainAi = {
   "Tim Trading AI belum siap.": "The AI Trading Team is not ready yet.",
   "Tim tidak menjawab.": "The team did not answer.",
   "Pantau: batas pemakaian AI tercapai": "Watcher: the AI's usage limit was reached",
+  "Pantau: AI tidak bisa bekerja": "Watcher: the AI can't work",
+  "Sampai ada putaran yang berhasil, AI tidak mencari entry dan tidak mengurus posisi.":
+    "Until a round succeeds, the AI neither looks for entries nor looks after positions.",
   "Pantau belum siap.": "Watcher is not ready yet.",
   "Putaran pantauan dijeda dan dicoba lagi 30 menit lagi. Order dan posisi yang sudah ada tetap memakai SL dan TP-nya.":
     "Watch rounds are on hold and are tried again in 30 minutes. Orders and positions already there keep their SL and TP.",

@@ -42,6 +42,7 @@ export const watch = {
   "diubah AI": "changed by AI",
   "Anda batasi {n} sehari": "at most {n} a day",
   "Berhenti sementara, dicoba lagi {time}": "On hold, trying again {time}",
+  "AI tidak bisa bekerja sejak {time}. {why}": "The AI hasn't been able to work since {time}. {why}",
   "Berikutnya {time}": "Next {time}",
   "Bertanya dulu sebelum entry": "Asks before an entry",
   "sesudahnya AI mengurusnya sendiri": "then looks after it by itself",
