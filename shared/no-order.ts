@@ -239,6 +239,36 @@ const ASKS_ENTRY = new RegExp(
   `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
 );
 
+const CAN_YOU =
+  "(?:(?:can|could|will|would(?= you (?:please|open|place|\\w+ .*for me)\\b)) you|please|possible to|able to|how about|tolong|(?:gimana|bagaimana) kalau)";
+const BISA = `(?<!\\b(?:saya|sudah|${GOLD}) )(?:bisa|boleh|mau)(?:kah)?`;
+/** "Can you set up a grid?" is no question, "can you check whether I should buy?" is one. */
+const REQUEST = new RegExp(
+  `\\b(?:${CAN_YOU}|${BISA}(?= (?:kamu|anda|tolong|bantu|minta|buat|bikin|cari|cek|anal|atur|tambah))) (?!.*\\b(?:should i|whether|apakah|sebaiknya)\\b)`,
+);
+/** An order in the form of a question: "can you buy gold?", "bisa beli emas?". "Can I buy gold?" asks whether to. */
+const REQUESTS_ENTRY = new RegExp(
+  `\\b(?:${CAN_YOU}|${BISA})(?: (?:you|please|just|go|do|make|help|me|an?|tolong|bantu|saya|kamu|anda|kita|langsung)){0,4} (?:${OPEN_ONE}|(?:an? )?(?:buy|sell|trad|enter|execut|short|long|order|open|plac|beli|jual|masuk|entry|eksekusi|buka|pasang)(?:e|ing|kan|in)?\\b)`,
+);
+/** "Buy 0.01 lots, ok?"; no "buy now?". */
+const ORDER_WITH_MARK =
+  /^(?!.*\b(?:or|atau)\b)(?:(?:i (?:want|'d like) to|saya (?:mau|ingin)) )?(?:buy|sell|open|place|beli|jual|buka|pasang)\b.*(?:\d|\b(?:ok|please|possible|bisa|boleh|can you)\?$)/;
+
+/** A question also where its mark is left out. "Why did you buy?" finds fault. */
+const QUESTION =
+  /^(?!.*\b(?:why|kenapa|mengapa)\b)(?:.*\?$|(?:.{0,20}, ?)?(?:should (?:i|we)|is (?:it|this|now|gold)|what do you think|how(?:'s| is)|apakah|haruskah|gimana|bagaimana)\b|.*\b(?:atau (?:tidak|jangan)|or not)$)/;
+const AGREED = /^(?:yes|ya|iya|ok|sure|go ahead|do it|lanjut|lakukan|gas)\b/;
+
+/** Who asks whether to trade, or how things stand, and for no entry beside it, wants an answer and no more. */
+function onlyAsks(text: string): boolean {
+  const sentences = text.split(/(?<=[.;!?]) /).map((one) => one.trim());
+  const last = sentences.findLastIndex((one) => QUESTION.test(one.replace(/[.;!]+$/, "")) && !REQUEST.test(one));
+  if (last < 0 || sentences.slice(last + 1).some((one) => AGREED.test(one))) return false;
+  return !sentences.some(
+    (one) => REQUESTS_ENTRY.test(one) || (one.endsWith("?") ? ORDER_WITH_MARK : ASKS_ENTRY).test(one),
+  );
+}
+
 /** Who asks to be told of something, and for no entry beside it, wants to hear of it and no more. */
 function onlyToBeTold(text: string): boolean {
   const told = [...text.matchAll(IS_TOLD)].some(({ index }) => waivedFrom(text, index) === undefined);
@@ -284,6 +314,7 @@ export function wantsNoOrder(request: string): boolean {
   return (
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(linesOf(said).join(". ")) ||
+    onlyAsks(linesOf(said).join(". ")) ||
     sentencesOf(own).some(saysNoEntry) ||
     sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );
