@@ -108,7 +108,9 @@ const WORD =
   "(?:word|command|order|instructions?|signal|reply|message|perintah|instruksi|arahan|jawaban|balasan|lampu hijau)";
 const DECIDE =
   "(?:decides?|decision|(?:final|last) (?:say|word|call)|choose|approved?|authori[sz]e|sign off|confirm|agree|(?:say|bilang) (?:so|yes|ya|ok)|press|click|klik|keputusan|konfirmasi (?:dulu|(?:se)?(?:tiap|mua))|(?:mem|p)utuskan|(?:men|t)entukan|(?:meny|s)etujui|setuju|izinkan|pencet|tekan|pull the trigger)";
-const TELL = `(?:ask(?:ed)?|show|tell|report|notify|inform|propose|suggest|discuss|talk|consult|(?:call|text|message) me|tanya(?:kan|in)?|tunjuk(?:kan|in)|perlihatkan|lapor(?:kan|in)?|kabar(?:i|in|kan)|info(?:kan|in)|bilang(?:in)?|hubungi|chat|izin|beri ?tahu|kasih (?:tahu|lihat)|(?:diskusi|konsultasi|bicara|bahas|obrol|omong)(?:kan|in)|diskusi|konsultasi|bahas|ngobrol|${I} (?:see|look(?: at)?|check|review|lihat|cek|periksa))`;
+/** A chat app's name is a verb, too: "WA saya", "telegramin". */
+const CALL = "(?:wa|telegram|sms|japri|chat|telepon|hubung|kontak|panggil|colek)(?: ?in|i)?";
+const TELL = `(?:ask(?:ed)?|show|tell|report|notify|inform|propose|suggest|discuss|talk|consult|(?:call|text|message) me|tanya(?:kan|in)?|tunjuk(?:kan|in)|perlihatkan|lapor(?:kan|in)?|kabar(?:i|in|kan)|info(?:kan|in)|bilang(?:in)?|${CALL}|izin|beri ?tahu|kasih (?:tahu|lihat)|(?:diskusi|konsultasi|bicara|bahas|obrol|omong)(?:kan|in)|diskusi|konsultasi|bahas|ngobrol|${I} (?:see|look(?: at)?|check|review|lihat|cek|periksa))`;
 const SETUP =
   "(?: (?:it|them|to|with|by|the|an?|each|every|all|any|ke|kepada|sama|dengan|tiap|setiap|semua|(?:setup|trade|order|signal|position)s?|entry|entries|peluang|posisi|sinyal|anal(?:ysis|isa|isis)|me|saya)){0,6}";
 const FIRST = `(?:(?<!\\bthe )first(?=${END}| (?:and|then|before)\\b)|before|sebelum|dulu)`;
@@ -124,6 +126,7 @@ const USER_FIRST = [
   `(?:before|until|sebelum|sampai) (?:i|${ME})\\b`,
   // Who decides, or enters.
   `${I} ${DECIDE}\\b`,
+  `${I} (?:think (?:about|it over|on it)|(?:consider|sleep on) it|(?:p|m)ikir(?:kan)? dulu|pertimbangkan)\\b`,
   `let me(?! (?:know|explain|tell|say|be|add|keep)\\b)|biar(?:kan|lah)? ${ME}(?: (?:saja|sendiri))?(?: (?:yang|cek|lihat|periksa|pilih)\\b|${END})|urusan ${ME}\\b`,
   `${I} (?:${ENTER}|order|do)${FEW} (?:myself|manually|sendiri|manual)\\b|manual ${ENTER}|${ME}(?: (?:saja|sendiri))? yang (?:${ENTER}|order|transaksi)\\b`,
   `i(?:'ll| will)? (?:place|enter|send|open|execute) (?:it|them)\\b`,
@@ -197,16 +200,33 @@ function leavesToUser(sentence: string): boolean {
   );
 }
 
-const NEWS = "(?:message|alert|notification|notif(?:ikasi)?|notice|reminder|signal|heads up|pesan|kabar|sinyal|info)s?";
-/** Who wants to be told, reminded, shown or sent a message. */
-const TOLD = `(?:(?:tell|remind|notify|alert|inform|ping|warn|message|text|update|show|call|wake) me|let me know|keep me (?:posted|informed|updated)|i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))|(?:send|give me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|${ME}|ke)){0,3} ${NEWS}|kabar(?:i|in|kan)|(?:beri|kasih)(?: ${ME})? ?(?:tahu|lihat)(?:kan)?|ing[ae]t(?:kan|in)|info(?:kan|in)|tunjuk(?:kan|in)|perlihatkan|laporkan|hubungi ${ME}|${ME}(?: hanya)? (?:mau|ingin) tahu)\\b`;
+const NEWS =
+  "(?:message|alert|alarm|notification|notif(?:ikasi)?|notice|reminder|signal|heads up|shout|call|ring|buzz|nudge|line|text|e ?mail|sms|dm|wa|telegram|pesan|kabar|sinyal|info|kode|tanda)s?";
+/** Without their suffix these are nouns, or other words: "sampai saya" is "until I". */
+const BY_SUFFIX = "(?:kabar|(?:per)?ing[ae]t|sampai|bangun|tunjuk)(?:kan|in|i)";
+const TELLING_OF = `(?:tell|remind|notify|alert|inform|warn|update|show|report|call|text|message|ping|phone|ring|buzz|nudge|poke|wake|e ?mail|dm|beri ?tahu|${CALL}|${BY_SUFFIX}|(?:bilang|lapor|info|notif)(?:kan|in)?)`;
+const WRITING = "(?:catat|tanda|tulis)(?:kan|in|i)?";
+const ASKED_FOR = "(?:and|then|just|only|please|dan|lalu|tolong|mohon|minta|langsung|segera|cukup|hanya|nanti)";
+/** Who wants to be told, reminded, shown or sent a message, or something to be written down and no more. */
+const TOLD = `(?:(?<=\\b(?:minta|mau|ingin|tolong|mohon) )di)?(?:${[
+  `${TELLING_OF}(?: (?:it|them|up|back|to|with|ke|kepada|pada|sama)){0,2} ${ME}`,
+  `(?<=(?:^|[^\\w ] ?|\\b${ASKED_FOR} ))${TELLING_OF}(?=(?: ya)? (?:${IF}|once|as soon as|begitu)\\b)`,
+  `(?:${TELLING_OF}|${WRITING}) saja|${WRITING} (?:untuk|buat) ${ME}`,
+  "(?:write|note|jot)(?: (?:it|them|this|that))? down|(?:note|flag) (?:it|them)|just (?:write|note|jot|mark|log|list|flag)",
+  "let me know|hit me up|keep me (?:posted|informed|updated)",
+  "i(?:'d| would)?(?: (?:just|only))? (?:want|like) to (?:know|be (?:told|notified|alerted|informed))",
+  `(?:send|(?:give|drop|shoot) me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|quick|${ME}|ke)){0,3} ${NEWS}`,
+  `(?:beri|kasih)(?: ${ME})? ?(?:tahu|lihat)(?:kan|in)?`,
+  `${BY_SUFFIX}|(?:bilang|lapor|info)(?:kan|in)|perlihatkan`,
+  `${ME}(?: hanya)? (?:mau|ingin) tahu`,
+].join("|")})\\b`;
 /** What somebody is told of orders that are sent all the same: why, what came of them, or that they are there or end. */
 const OF_ORDERS =
   "(?: (?:me|saya))?(?: (?:why|the (?:reason|result)s?|kenapa|mengapa|alasan|hasil)\\b|[^,.:;!?]{0,80} (?:(?:after|once|when)(?: you(?:'ve| have)?)? (?:bought|sold|entered|entering)|(?:setelah|kalau sudah) (?:entry|beli|jual|eksekusi)|(?:before|after|when|if|to|sebelum|setelah|kalau|saat|untuk)(?: (?:you|kamu|mau)){0,2} (?:clos(?:e|ing)|exit(?:ing)?|menutup|tutup)\\b(?! (?:to|above|below|under|di)\\b))\\b)";
 const IS_TOLD = new RegExp(`\\b${TOLD}(?!${OF_ORDERS})`, "g");
 /** With what it is about: "tell me when to buy" asks for no entry, "tell me when it is cheap and buy it" does. */
 const TELLING = new RegExp(
-  `\\b${TOLD}(?:(?!(?:,| (?:and|then|dan|lalu|terus|langsung))+ (?:buy|sell|enter|open|beli|jual|buka|masuk) (?:it|them|\\d|at once|now|langsung|sekarang))[^.;!?])*`,
+  `\\b${TOLD}(?:(?!(?:,| (?:and|then|dan|lalu|terus|langsung))+ (?:buy|sell|enter|open|beli|jual|buka|masuk) (?:it|them|\\d|at once|now|langsung|sekarang)|, (?:then|lalu) (?:buy|sell|enter|open|beli|jual|buka|masuk)\\b)[^.;!?])*`,
   "g",
 );
 /** "Buy pullbacks"; no "buy signals", and no "buy or sell?". */
@@ -216,8 +236,38 @@ const OPEN_ONE =
   "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:orders?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
 /** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
 const ASKS_ENTRY = new RegExp(
-  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|you to|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
 );
+
+const CAN_YOU =
+  "(?:(?:can|could|will|would(?= you (?:please|open|place|\\w+ .*for me)\\b)) you|please|possible to|able to|how about|tolong|(?:gimana|bagaimana) kalau)";
+const BISA = `(?<!\\b(?:saya|sudah|${GOLD}) )(?:bisa|boleh|mau)(?:kah)?`;
+/** "Can you set up a grid?" is no question, "can you check whether I should buy?" is one. */
+const REQUEST = new RegExp(
+  `\\b(?:${CAN_YOU}|${BISA}(?= (?:kamu|anda|tolong|bantu|minta|buat|bikin|cari|cek|anal|atur|tambah))) (?!.*\\b(?:should i|whether|apakah|sebaiknya)\\b)`,
+);
+/** An order in the form of a question: "can you buy gold?", "bisa beli emas?". "Can I buy gold?" asks whether to. */
+const REQUESTS_ENTRY = new RegExp(
+  `\\b(?:${CAN_YOU}|${BISA})(?: (?:you|please|just|go|do|make|help|me|an?|tolong|bantu|saya|kamu|anda|kita|langsung)){0,4} (?:${OPEN_ONE}|(?:an? )?(?:buy|sell|trad|enter|execut|short|long|order|open|plac|beli|jual|masuk|entry|eksekusi|buka|pasang)(?:e|ing|kan|in)?\\b)`,
+);
+/** "Buy 0.01 lots, ok?"; no "buy now?". */
+const ORDER_WITH_MARK =
+  /^(?!.*\b(?:or|atau)\b)(?:(?:i (?:want|'d like) to|saya (?:mau|ingin)) )?(?:buy|sell|open|place|beli|jual|buka|pasang)\b.*(?:\d|\b(?:ok|please|possible|bisa|boleh|can you)\?$)/;
+
+/** A question also where its mark is left out. "Why did you buy?" finds fault. */
+const QUESTION =
+  /^(?!.*\b(?:why|kenapa|mengapa)\b)(?:.*\?$|(?:.{0,20}, ?)?(?:should (?:i|we)|is (?:it|this|now|gold)|what do you think|how(?:'s| is)|apakah|haruskah|gimana|bagaimana)\b|.*\b(?:atau (?:tidak|jangan)|or not)$)/;
+const AGREED = /^(?:yes|ya|iya|ok|sure|go ahead|do it|lanjut|lakukan|gas)\b/;
+
+/** Who asks whether to trade, or how things stand, and for no entry beside it, wants an answer and no more. */
+function onlyAsks(text: string): boolean {
+  const sentences = text.split(/(?<=[.;!?]) /).map((one) => one.trim());
+  const last = sentences.findLastIndex((one) => QUESTION.test(one.replace(/[.;!]+$/, "")) && !REQUEST.test(one));
+  if (last < 0 || sentences.slice(last + 1).some((one) => AGREED.test(one))) return false;
+  return !sentences.some(
+    (one) => REQUESTS_ENTRY.test(one) || (one.endsWith("?") ? ORDER_WITH_MARK : ASKS_ENTRY).test(one),
+  );
+}
 
 /** Who asks to be told of something, and for no entry beside it, wants to hear of it and no more. */
 function onlyToBeTold(text: string): boolean {
@@ -264,6 +314,7 @@ export function wantsNoOrder(request: string): boolean {
   return (
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(linesOf(said).join(". ")) ||
+    onlyAsks(linesOf(said).join(". ")) ||
     sentencesOf(own).some(saysNoEntry) ||
     sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );

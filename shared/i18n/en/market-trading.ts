@@ -81,8 +81,8 @@ export const marketTrading = {
   "Batas risiko Anda tetap diperiksa di setiap klik.": "Your risk limits are still checked at every click.",
   "Klik yang antre lebih dari {n} detik dibatalkan sendiri.":
     "A click that waits more than {n} seconds is cancelled by itself.",
-  "Klik tadi belum mengirim apa pun. Pilihan ini berlaku untuk akun ini saja, dan bisa diubah di Setelan chart, tab Trading.":
-    "That click has not sent anything yet. This choice holds for this account only, and you can change it in Chart settings, Trading tab.",
+  "Klik tadi belum mengirim apa pun. Beast berlaku untuk akun ini saja. Pilihan Anda bisa diubah di Setelan chart, tab Trading.":
+    "That click has not sent anything yet. Beast holds for this account only. You can change your choice in Chart settings, Trading tab.",
   "Pakai slip konfirmasi": "Use the confirmation slip",
   "Pakai Beast": "Use Beast",
   "Saat Sell atau Buy diklik": "When Sell or Buy is clicked",

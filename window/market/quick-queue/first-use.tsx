@@ -39,7 +39,7 @@ export function BeastFirstUse({ ageSec, onBeast, onSlip }: BeastFirstUseProps) {
       </ul>
       <p className="muted">
         {t(
-          "Klik tadi belum mengirim apa pun. Pilihan ini berlaku untuk akun ini saja, dan bisa diubah di Setelan chart, tab Trading.",
+          "Klik tadi belum mengirim apa pun. Beast berlaku untuk akun ini saja. Pilihan Anda bisa diubah di Setelan chart, tab Trading.",
         )}
       </p>
     </Dialog>
