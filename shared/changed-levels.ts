@@ -7,13 +7,13 @@ const LEVELS = { price: "Harga", sl: "SL", tp: "TP" } as const;
 /** What a change did to an entry; a level is 0 where there was none, or is none any more. */
 export type ChangedLevels = { [Level in keyof typeof LEVELS]?: { from: number; to: number } };
 
-/** In the user's words. Read from stored rows too, of which the older ones don't tell. */
-export function changedText(changed: unknown): string {
+/** In the user's words. Read from stored rows too, of which the older ones don't tell. `priceText`: where its digits are known. */
+export function changedText(changed: unknown, priceText = number): string {
   const levels = recordOf(changed);
   const texts = Object.entries(LEVELS).flatMap(([level, name]) => {
     const { from, to } = recordOf(levels[level]);
     if (typeof from !== "number" || typeof to !== "number") return [];
-    const figures = { from: number(from), to: number(to) };
+    const figures = { from: priceText(from), to: priceText(to) };
     const text = !to
       ? t("{from} dihapus", figures)
       : from

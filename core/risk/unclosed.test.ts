@@ -95,3 +95,15 @@ test("a position that closes while its order fills further is told as closed, wi
   expect(await answer).toMatchObject({ fate: "sent", result: { sent: [{ ticket, filled_again: 0.3 }], why } });
   expect(told).toEqual([{ event: "warning", symbol: "XAUUSD", why }]);
 });
+
+test("what was closed of a position right before is no part of its close", async () => {
+  const { guard, terminal } = await hastyTerminal();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.04, own: true });
+  terminal.close(ticket, 0.02);
+  const { confirm_token } = await guard.previewCloseMany([ticket]);
+  terminal.account.filledPart = 0.5;
+  const why = [{ code: "closed_in_part", facts: { ticket, filled: 0.01, volume: 0.02 } }];
+  expect(await guard.confirm(confirm_token)).toMatchObject({
+    result: { sent: [{ ticket, filled_volume: 0.01 }], why },
+  });
+});

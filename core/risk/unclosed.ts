@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { isClosing } from "../analysis/deals.ts";
+import { inTimeOrder, isClosing, lotsLeft } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { TradeReply } from "../bridge/records.ts";
@@ -65,7 +65,7 @@ export async function noteUnclosed(
     return () => 0;
   });
   const closedOf = ({ ticket, volume = Number.POSITIVE_INFINITY }: Closing) =>
-    Math.max(0, fixed(lotsOf(ticket) - volume, 8), byDeals(ticket));
+    Math.max(0, fixed(lotsOf(ticket) - volume, 8), byDeals(ticket, lotsOf(ticket), volume));
   const again = new Map(
     open.flatMap((one) =>
       one.volume && closedOf(one) >= lotsOf(one.ticket) - NOISE ? [[one.ticket, one.volume]] : [],
@@ -106,17 +106,24 @@ export async function noteUnclosed(
   return [];
 }
 
-/** The lots that were closed of a position since then. Its order may have filled further, so what is open doesn't tell. */
-async function closedSince(broker: Broker, leftAt: number): Promise<(ticket: number) => number> {
+/**
+ * The lots that were closed of a position since then. Its order may have filled further, so what is open doesn't tell. Deals
+ * are told to the second, and others may have closed a part right before: only those count that lead from what it `held` to
+ * what is open `now`.
+ */
+async function closedSince(
+  broker: Broker,
+  leftAt: number,
+): Promise<(ticket: number, held: number, now: number) => number> {
   const deals = await broker.getHistory(1);
   const { server_time } = await broker.getAccount();
   const since = Math.floor(server_time - (Date.now() - leftAt) / 1000) - 1;
-  const closing = deals.filter((deal) => isClosing(deal) && deal.time >= since);
-  return (ticket) =>
-    sum(
-      closing.filter((deal) => deal.position_id === ticket),
-      ({ volume }) => volume,
-    );
+  const late = inTimeOrder(deals.filter(({ time }) => time >= since));
+  return (ticket, held, now) => {
+    const own = late.filter(({ position_id }) => position_id === ticket);
+    const first = own.findIndex((_, i) => Math.abs(held + lotsLeft(own.slice(i)) - now) < NOISE);
+    return first < 0 ? 0 : sum(own.slice(first).filter(isClosing), ({ volume }) => volume);
+  };
 }
 
 /**

@@ -57,7 +57,7 @@ function sendingOutcome(answer: Answer): Outcome {
   const { legs, total_volume, mode, executed } = answer;
   const result = recordOf(answer.result);
   const changed = Array.isArray(result.steps) ? result.steps.map((step) => recordOf(step).changed) : [result.changed];
-  const changes = oneLine([...new Set(changed.map(changedText))].filter(Boolean).join(", "), 120);
+  const changes = oneLine([...new Set(changed.map((one) => changedText(one)))].filter(Boolean).join(", "), 120);
   const warning = warningOf(answer) || warningOf(result);
   const ticket = textOf(result.ticket) || textOf(result.order);
   const price = textOf(result.price);

@@ -9,6 +9,7 @@ import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { givenPriceText, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
+import { digitsOf } from "../base/price-digits.ts";
 import { AI_DENY, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -123,7 +124,8 @@ function CaseGoesOn({ going, onClose }: { going: Extract<GoesOn, { case: number 
           {joined(
             ", ",
             `${plan.side} ${lotText(now?.last_open_lot ?? execution.lot)} lot ${symbol}`,
-            execution.price !== null && t("masuk {price}", { price: givenPriceText(execution.price) }),
+            execution.price !== null &&
+              t("masuk {price}", { price: givenPriceText(execution.price, digitsOf(symbol)) }),
           )}
         </b>
       )}

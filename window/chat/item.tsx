@@ -7,6 +7,7 @@ import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts"
 import { useNameElsewhere } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
 import { problemText } from "../base/errors.ts";
+import { digitsOf } from "../base/price-digits.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Icon } from "../base/widgets/icons.tsx";
 import { Markdown } from "../base/widgets/markdown.tsx";
@@ -76,7 +77,7 @@ function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
                 Preview{whose && ` (${whose})`}: {asShown([previewLine(preview), detail].filter(Boolean).join(", "))}
               </p>
             )}
-            {outcome && <p className="chat-outcome">{outcomeLine(outcome, deed)}</p>}
+            {outcome && <p className="chat-outcome">{outcomeLine(outcome, deed, false, digitsOf(input.symbol))}</p>}
             {isUnanswered && !outcome && <p className="chat-outcome">{t("Belum dikirim.")}</p>}
             {file && (
               <Button small onClick={() => void chat.openReport(file)}>

@@ -165,7 +165,7 @@ test("a close that was filled in part is on the receipt with what was closed", a
   expect(outcome).toMatchObject({
     closed: false,
     rows: [{ volume: 0.25, profit: 50 }],
-    notes: ["Posisi #1 baru ditutup 0,25 dari 1,00 lot."],
+    notes: ["Posisi #1 hanya ditutup 0,25 dari 1,00 lot."],
   });
   left = 0.25;
   const rest = await closeOneForReceipt(position as ListedPosition, () => ({ name: "", digits: 2 }), "B", outside);
@@ -341,7 +341,7 @@ test("one of several of which only a part closed is on the receipt with that par
       { ticket: 1, volume: 0.04, profit: 4 },
       { ticket: 2, volume: 0.1 },
     ],
-    notes: ["Posisi #1 baru ditutup 0,04 dari 0,10 lot."],
+    notes: ["Posisi #1 hanya ditutup 0,04 dari 0,10 lot."],
     open: [1],
   });
 });

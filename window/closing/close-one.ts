@@ -291,7 +291,7 @@ export async function closePositionNow(
 
 /** The broker has closed only so many lots of it. */
 export const partText = ({ ticket, volume }: Pick<ListedPosition, "ticket" | "volume">, lots: number): string =>
-  t("Posisi #{ticket} baru ditutup {lots} dari {volume} lot.", {
+  t("Posisi #{ticket} hanya ditutup {lots} dari {volume} lot.", {
     ticket,
     lots: lotText(lots),
     volume: lotText(volume),

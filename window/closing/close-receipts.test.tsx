@@ -26,8 +26,8 @@ test.each([
     [1, 2],
     ["loss copyable: Failed: 2 positions still open.", "loss copyable: No answer."],
   ],
-  [[2], ["loss copyable: Failed: 1 position still open.", "Closed by now: #1.", "loss copyable: No answer."]],
-  [[], ["Closed by now: #1, #2.", "muted copyable: No answer."]],
+  [[2], ["loss copyable: Failed: 1 position still open.", "loss copyable: No answer.", "Closed by now: #1."]],
+  [[], ["muted copyable: No answer.", "Closed by now: #1, #2."]],
 ])("a refused close of several tells how many of them are open now (%j)", (now, told) => {
   open = now;
   setCurrentAccountKey("A");

@@ -190,14 +190,15 @@ function CloseReceipt({ record, old, closedSince, deals, today, offset }: CloseR
         <div className="close-receipt-notes">
           {/* A broker's reason alone, such as a closed market, reads as if all had closed. */}
           {failed > 0 && <p className="loss copyable">{t("Gagal: {n} posisi masih terbuka.", { n: failed })}</p>}
-          {closedSince.length > 0 && (
-            <p>{t("Sekarang sudah tertutup: {tickets}.", { tickets: firstOf(closedSince) })}</p>
-          )}
           {notes.map((note) => (
             <p key={note} className={isOver ? "muted copyable" : "loss copyable"}>
               {note}
             </p>
           ))}
+          {/* The notes tell how it was then. */}
+          {closedSince.length > 0 && (
+            <p>{t("Sekarang sudah tertutup: {tickets}.", { tickets: firstOf(closedSince) })}</p>
+          )}
         </div>
       )}
       {figures.settled && today !== undefined && (

@@ -108,7 +108,7 @@ function told({ kind, data }: ListedEvent, digits: number | undefined, currency:
       return joined(
         ": ",
         joined(", ", `${text(data.symbol)} #${text(data.ticket)}`, byAi(data)),
-        changedText(changed) || placed || t("Order dibatalkan"),
+        changedText(changed, (level) => exact(level, digits)) || placed || t("Order dibatalkan"),
       );
     }
     case "cond":

@@ -61,7 +61,10 @@ test("prices keep their last zeros, and other figures get none", () => {
 });
 
 test.each([
-  [{ changed: { sl: { from: 1990, to: 1985 }, tp: { from: 2020, to: 0 } } }, "SL 1990 menjadi 1985, TP 2020 dihapus"],
+  [
+    { changed: { sl: { from: 1990, to: 1985 }, tp: { from: 2020, to: 0 } } },
+    "SL 1.990,00 menjadi 1.985,00, TP 2.020,00 dihapus",
+  ],
   [{ type: "BUY_LIMIT", volume: 0.01, price: 1980 }, "BUY LIMIT 0,01 dipasang di 1.980,00"],
   [{}, "Order dibatalkan"],
 ])("what an AI has done is told with its name: %o", (done, told) => {

@@ -14,6 +14,7 @@ import {
   serverTimeText,
 } from "../base/format.ts";
 import { limitPriceText } from "../base/limit-price.ts";
+import { digitsOf } from "../base/price-digits.ts";
 import { typeName } from "../base/type-name.ts";
 import { levelChangeText } from "./levels.ts";
 import { type Level, type SlipPendingOrder, type SlipPosition, type SlipPreview, stepTickets } from "./preview.ts";
@@ -205,7 +206,7 @@ export const ticketsText = (tickets: readonly number[]): string => listText(tick
 /** A position, or an order with its price. No line ends within it. */
 function entryText(entry: SlipPosition | SlipPendingOrder): string {
   const { ticket, type, volume, symbol, price_open } = entry;
-  const price = "time_setup" in entry ? [`@ ${givenPriceText(price_open)}`] : [];
+  const price = "time_setup" in entry ? [`@ ${givenPriceText(price_open, digitsOf(symbol))}`] : [];
   return [`#${ticket}`, type.replaceAll("_", " "), lotText(volume), symbol, ...price]
     .join(" ")
     .replaceAll(" ", "\u00a0");

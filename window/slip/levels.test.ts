@@ -11,7 +11,7 @@ test.each([
   [{ legs: [{ price: 1.2, sl: 1.19855 }, { price: 1.1995 }] }, 5],
   [{ break_even: { when_price_reaches: 1.19945, stop_moves_to: 1.198 }, trailing: "off" }, 5],
 ])("prices of %o are shown with %i decimals", (figures, digits) => {
-  expect(slipDigits(figures as SlipPreview)).toBe(digits);
+  expect(slipDigits({ about: {}, ...figures } as SlipPreview)).toBe(digits);
 });
 
 test.each<[Level, string]>([

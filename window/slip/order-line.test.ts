@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
-import { sentLine } from "./order-line.ts";
+import { queries } from "../base/data/questions.ts";
+import { slipDigits } from "./levels.ts";
+import { orderLine, sentLine } from "./order-line.ts";
+import type { SlipPreview } from "./preview.ts";
 
 test.each([
   ["a market order", { type: "market", order: "BUY MARKET 0.1 XAUUSD" }, "BUY MARKET 0,10 XAUUSD"],
@@ -17,4 +20,12 @@ test.each([
 ])("%s that was sent or set is named with what it waits for", (_, { type, ...figures }, line) => {
   const about = { action: "open", symbol: "XAUUSD", side: "BUY", type };
   expect(sentLine({ entry: "a", about, ...figures })).toBe(line);
+});
+
+test("a price has the decimals of its symbol, once its broker has told them", () => {
+  const order = "CANCEL BUY_LIMIT 0.1 USTEC at 27725 (ticket 5)";
+  expect(orderLine({ order })).toBe("Batalkan BUY LIMIT 0,10 lot USTEC di 27.725,00");
+  queries.setQueryData(["get_symbol_info", "{}", "A"], { data: { symbol: "USTEC", digits: 1 } });
+  expect(orderLine({ order })).toBe("Batalkan BUY LIMIT 0,10 lot USTEC di 27.725,0");
+  expect(slipDigits({ about: { symbol: "USTEC" }, sl: 27700 } as SlipPreview)).toBe(1);
 });

@@ -2,6 +2,7 @@ import { conditionText } from "../../shared/condition-text.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { SentOrder } from "../../shared/orders.ts";
 import { givenPriceText, lotText } from "../base/format.ts";
+import { digitsOf } from "../base/price-digits.ts";
 import { typeName } from "../base/type-name.ts";
 import type { SlipPreview } from "./preview.ts";
 
@@ -17,9 +18,9 @@ export const orderLine = ({ order = "", legs }: Partial<SlipPreview>): string =>
   inOwnFigures(order);
 
 /** A new order where another may have the same line: waiting orders are told apart by their prices. */
-export function sentLine({ order, price, condition }: SentOrder): string {
+export function sentLine({ order, about, price, condition }: SentOrder): string {
   const title = slipOrderTitle(order) ?? inOwnFigures(order);
-  const line = price ? `${title} @ ${givenPriceText(price)}` : title;
+  const line = price ? `${title} @ ${givenPriceText(price, digitsOf(about.symbol))}` : title;
   return condition ? conditionText(line, condition) : line;
 }
 
@@ -95,6 +96,6 @@ function slipChangeTitle(order: string): string | undefined {
     side: type.replaceAll("_", " "),
     lot: lotText(Number(lot)),
     symbol,
-    price: price ? givenPriceText(Number(price)) : "",
+    price: price ? givenPriceText(Number(price), digitsOf(symbol)) : "",
   });
 }

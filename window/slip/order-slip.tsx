@@ -325,11 +325,10 @@ export function OrderSlip(props: OrderSlipProps) {
   );
 }
 
-/** An AI's prices may all end in zeros. */
 function useSlipDigits(preview: SlipPreview | undefined, account: string | undefined): number {
   const symbol = preview?.about.symbol;
   const facts = useTool("get_symbol_info", { symbol: symbol ?? "", account }, 0, Boolean(symbol)).data;
-  return Math.max(slipDigits(preview), facts?.digits ?? 0);
+  return slipDigits(preview, facts?.digits);
 }
 
 function useMoneyUnits(key: string | undefined, account: AccountView | undefined): Omit<SlipUnits, "digits"> {

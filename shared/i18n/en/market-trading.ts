@@ -247,8 +247,8 @@ export const marketTrading = {
   "MT5 tidak menjawab. Posisi #{ticket} MUNGKIN sudah ditutup: periksa daftar posisi.":
     "MT5 did not answer. Position #{ticket} MAY have been closed: check the list of positions.",
   "Posisi #{ticket} ditutup.": "Position #{ticket} closed.",
-  "Posisi #{ticket} baru ditutup {lots} dari {volume} lot.":
-    "Only {lots} of {volume} lots of position #{ticket} are closed so far.",
+  "Posisi #{ticket} hanya ditutup {lots} dari {volume} lot.":
+    "Only {lots} of {volume} lots of position #{ticket} were closed.",
   "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.":
     "Simulation mode: closing position #{ticket} was validated by the broker, not sent.",
   "Tidak ada popup dan tidak bisa dibatalkan. Di mode LIVE itu penutupan sungguhan dengan uang asli.":

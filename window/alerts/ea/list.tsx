@@ -9,6 +9,7 @@ import type { ToolAnswer } from "../../base/data/tools.ts";
 import { useTool, useToolForAll } from "../../base/data/use-tool.ts";
 import { decimalsOf, formatNumber } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
+import { digitsOf } from "../../base/price-digits.ts";
 import { aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { EmptyLine } from "../../base/widgets/empty-state.tsx";
@@ -48,8 +49,10 @@ function useEaAlerts(choice: string) {
   return { rows, stale: !fresh, error: (all ? every : one).error, account };
 }
 
-function figuresOf({ kind, threshold, current }: Row, currency: string): string[] {
-  const decimals = isPriceKind(kind) ? Math.min(8, Math.max(2, decimalsOf(threshold), decimalsOf(current))) : 2;
+function figuresOf({ kind, symbol, threshold, current }: Row, currency: string): string[] {
+  const decimals = isPriceKind(kind)
+    ? Math.min(8, Math.max(digitsOf(symbol) ?? 2, decimalsOf(threshold), decimalsOf(current)))
+    : 2;
   const unit = isMoneyKind(kind) && currency;
   const percent = kind === "margin_level_below" ? "%" : "";
   return [threshold, current].map((value) => joined(" ", formatNumber(value, decimals) + percent, unit));

@@ -3,6 +3,7 @@ import type { DroppedOrder } from "../../../shared/status.ts";
 import { windowApi } from "../../base/api.ts";
 import { useApp } from "../../base/app-context.ts";
 import { givenPriceText, lotText } from "../../base/format.ts";
+import { digitsOf } from "../../base/price-digits.ts";
 import { typeName } from "../../base/type-name.ts";
 import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
@@ -20,7 +21,7 @@ export function DroppedOrdersNote() {
       type: typeName(type),
       lot: lotText(volume),
       symbol: label ? `${symbol} (${label})` : symbol,
-      price: givenPriceText(price),
+      price: givenPriceText(price, digitsOf(symbol)),
     });
   };
   return (

@@ -6,6 +6,7 @@ import { failed } from "../../../../shared/result.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { givenPriceText } from "../../../base/format.ts";
+import { digitsOf } from "../../../base/price-digits.ts";
 import { useAccountKey } from "../../../base/state/account-key.ts";
 import { isOvertaken, UnsentEdits, useEdits } from "../../../base/state/edits.ts";
 import { Field } from "../../../base/widgets/field.tsx";
@@ -39,7 +40,7 @@ export function ContextNoteCard({ note, ...editing }: { note: ContextNote } & Ed
     momentText(note.created_at),
     authorText(note.created_by),
     note.edited_by_user && t("sudah Anda sunting"),
-    note.prices.map(({ symbol, bid }) => `${symbol} ${givenPriceText(bid)}`).join(", "),
+    note.prices.map(({ symbol, bid }) => `${symbol} ${givenPriceText(bid, digitsOf(symbol))}`).join(", "),
   );
   const factsAbove = <p className="context-facts">{facts}</p>;
   const form = (
