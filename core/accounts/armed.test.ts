@@ -41,7 +41,7 @@ test("after a restart the limit keeps out only accounts where nothing is open or
   await core.stop();
 });
 
-test("after a start without MT5 only the stops and grid targets count whose positions were open last", async () => {
+test("after a start without MT5, only the stops and grid targets stand still whose positions were open last", async () => {
   const before = await startCore({ hooks: { waitingOrdersMs: 50, settledMs: 50 } });
   const terminal = await before.terminal();
   const { rt } = before;
@@ -68,6 +68,6 @@ test("after a start without MT5 only the stops and grid targets count whose posi
 
   const core = await startCore({ folder: before.folder });
   const { armed } = await core.call("list_automations", { account });
-  expect(armed).toMatchObject([{ account, guarded: { auto_stops: 1, grid_targets: 1 } }]);
+  expect(armed).toMatchObject([{ account, standing_still: { auto_stops: 1, grid_targets: 1 } }]);
   await core.stop();
 });

@@ -170,11 +170,10 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await page.getByRole("link", { name: "Otomasi" }).click();
   const kept = page.getByText(/stop otomatis yang dijaga EA 1, target grid yang dijaga EA 1\./);
   await kept.waitFor();
-  // Also after a start without its terminal.
   await expect.poll(() => page.evaluate(async () => (await zuv.getStatus()).accounts[0].last?.positions)).toBe(1);
   await terminal.offline();
   await page.reload();
-  await kept.waitFor();
+  await page.getByText(/stop otomatis yang tidak berjalan 1, target grid yang tidak berjalan 1\./).waitFor();
   await terminal.online();
   await terminalConnected(page);
   await page.getByText("Belum ada otomasi lain.").waitFor();
