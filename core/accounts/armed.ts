@@ -50,7 +50,8 @@ function standingStill(
   pending: readonly ConditionalRow[],
 ): Armed["standing_still"] {
   if (bridge.isConnected(account)) return undefined;
-  const rules = book.get(account)?.last?.positions ? audit.rules.inForce(account) : [];
+  const last = book.get(account)?.last;
+  const rules = last?.positions || last?.orders ? audit.rules.inForce(account) : [];
   const still = {
     // The others may still be with an expert, which sends them by itself.
     conditional_orders: pending.filter(({ data }) => data.runner !== "ea").length,
