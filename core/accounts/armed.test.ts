@@ -41,7 +41,7 @@ test("after a restart the limit keeps out only accounts where nothing is open or
   await core.stop();
 });
 
-test("after a start without MT5 only the stops and grid targets count whose positions were open last", async () => {
+test("after a start without MT5, only the stops and grid targets stand still whose positions were open last", async () => {
   const before = await startCore({ hooks: { waitingOrdersMs: 50, settledMs: 50 } });
   const terminal = await before.terminal();
   const { rt } = before;
@@ -68,6 +68,29 @@ test("after a start without MT5 only the stops and grid targets count whose posi
 
   const core = await startCore({ folder: before.folder });
   const { armed } = await core.call("list_automations", { account });
-  expect(armed).toMatchObject([{ account, guarded: { auto_stops: 1, grid_targets: 1 } }]);
+  expect(armed).toMatchObject([{ account, standing_still: { auto_stops: 1, grid_targets: 1 } }]);
+  await core.stop();
+});
+
+test("without MT5, the target of a grid whose orders all wait stands still as well", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 50, settledMs: 50 } });
+  const terminal = await core.terminal();
+  const { bid } = terminal.market.quote(terminal.market.named("XAUUSD"));
+  const grid = {
+    ...XAU,
+    kind: "limit",
+    orders: 2,
+    step: 2,
+    first_price: bid - 50,
+    tp_mode: "basket",
+    basket_profit: 20,
+  };
+  const { confirm_token } = await core.call("preview_grid", grid);
+  await core.call("confirm_trade", { confirm_token });
+  const account = core.rt.active!;
+  await expect.poll(() => core.rt.book.get(account)?.last?.orders).toBe(2);
+  await terminal.offline();
+  const still = async () => (await core.call("list_automations", { account })).armed[0]?.standing_still;
+  await expect.poll(still).toMatchObject({ auto_stops: 0, grid_targets: 1 });
   await core.stop();
 });

@@ -27,15 +27,8 @@ export interface Armed {
   live_cases?: number[];
   /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
   positions_without_stop?: number[];
-  /** What its expert is known to do with what is open, while it can't be asked. */
-  guarded?: Guarding;
   /** What nobody does while its terminal is away, or on another account. The conditional orders count above as well. */
-  standing_still?: Guarding & { conditional_orders: number };
-}
-
-interface Guarding {
-  auto_stops: number;
-  grid_targets: number;
+  standing_still?: { conditional_orders: number; auto_stops: number; grid_targets: number };
 }
 
 function begunLive(cases: readonly TeamCase[], account: string): number[] | undefined {
@@ -51,23 +44,22 @@ function withoutStop({ audit }: Runtime, account: string): number[] | undefined 
 const tasksOf = ({ automations }: Runtime, account: string, status: "pending" | "paused") =>
   automations.list("task", { status, account });
 
-/** What an expert out of reach was given to do. With `strayed` it stands still: the terminal went to another account. */
-function givenOutOfReach({ accounts, audit, book }: Runtime, account: string, strayed: boolean): Guarding | undefined {
-  if (accounts.get(account)?.broker.ready || !book.get(account)?.last?.positions) return undefined;
-  const rules = audit.rules.inForce(account).filter((rule) => Boolean(rule.strayed) === strayed);
-  const stops = rules.filter(({ action }) => action === "auto");
-  // No target that it never got.
-  const targets = rules.filter((rule) => rule.action === "basket" && rule.unset !== true);
-  const given = { auto_stops: stops.length, grid_targets: targets.length };
-  return given.auto_stops + given.grid_targets > 0 ? given : undefined;
-}
-
-function standingStill(rt: Runtime, account: string, pending: readonly ConditionalRow[]): Armed["standing_still"] {
-  if (rt.bridge.isConnected(account)) return undefined;
-  // The others may still be with an expert, which sends them by itself.
-  const conditional_orders = pending.filter(({ data }) => data.runner !== "ea").length;
-  const given = givenOutOfReach(rt, account, true);
-  return conditional_orders > 0 || given ? { conditional_orders, auto_stops: 0, grid_targets: 0, ...given } : undefined;
+function standingStill(
+  { audit, book, bridge }: Runtime,
+  account: string,
+  pending: readonly ConditionalRow[],
+): Armed["standing_still"] {
+  if (bridge.isConnected(account)) return undefined;
+  const last = book.get(account)?.last;
+  const rules = last?.positions || last?.orders ? audit.rules.inForce(account) : [];
+  const still = {
+    // The others may still be with an expert, which sends them by itself.
+    conditional_orders: pending.filter(({ data }) => data.runner !== "ea").length,
+    auto_stops: rules.filter(({ action }) => action === "auto").length,
+    // No target that it never got.
+    grid_targets: rules.filter((rule) => rule.action === "basket" && rule.unset !== true).length,
+  };
+  return Object.values(still).some(Boolean) ? still : undefined;
 }
 
 /** Whether anything is known to be open on the account, or kept by its expert, which acts on it by itself. */
@@ -105,7 +97,6 @@ export function armedAccounts(rt: Runtime): Armed[] {
         team_cases: count(cases),
         live_cases: begunLive(cases, account),
         positions_without_stop: withoutStop(rt, account),
-        guarded: givenOutOfReach(rt, account, false),
         standing_still: standingStill(rt, account, pending),
       };
     })

@@ -282,7 +282,7 @@ test.each([
     await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
     // Nobody is told that it still does them, but that they stand still.
     const standing_still = { conditional_orders: 0, auto_stops: 1, grid_targets: 1 };
-    expect(armedAccounts(rt)).toEqual([expect.objectContaining({ account, guarded: undefined, standing_still })]);
+    expect(armedAccounts(rt)).toEqual([expect.objectContaining({ account, standing_still })]);
     terminal.expert.autos.clear();
     terminal.expert.baskets.clear();
     if (how.endsWith("fails")) terminal.fault("baskets", { refuse: "failed: busy", times: 1 });

@@ -170,16 +170,25 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await page.getByRole("link", { name: "Otomasi" }).click();
   const kept = page.getByText(/stop otomatis yang dijaga EA 1, target grid yang dijaga EA 1\./);
   await kept.waitFor();
-  // Also after a start without its terminal.
   await expect.poll(() => page.evaluate(async () => (await zuv.getStatus()).accounts[0].last?.positions)).toBe(1);
   await terminal.offline();
   await page.reload();
-  await kept.waitFor();
+  await page.getByText(/stop otomatis yang tidak berjalan 1, target grid yang tidak berjalan 1\./).waitFor();
   await terminal.online();
   await terminalConnected(page);
   await page.getByText("Belum ada otomasi lain.").waitFor();
   await press("Buka panel Grid");
-  await page.getByText("+50,00 USD, dipantau EA").waitFor();
+  const target = page.getByText("+50,00 USD, dipantau EA");
+  await target.waitFor();
+  // The panel tells it also where it is opened only once the terminal is away.
+  await page.locator(".mk-panel").getByText("Posisi", { exact: true }).first().click();
+  await target.waitFor({ state: "detached" });
+  await terminal.offline();
+  await page.getByText("EA terputus").first().waitFor();
+  await press("Buka panel Grid");
+  await page.getByText("+50,00 USD, tidak dipantau sampai MT5 terhubung lagi").waitFor();
+  await terminal.online();
+  await target.waitFor();
   await page.getByRole("link", { name: "Otomasi" }).click();
   await press("Lihat posisi");
   await press("otomatis");

@@ -67,12 +67,18 @@ export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill & 
 export const waitingText = (orders: number, armed: Partial<Armed> = {}, alerts = 0): string =>
   joined(", ", orders > 0 && `${t("order pending")} ${orders}`, armedText(armed, alerts));
 
-/** What can still open positions, and where that is cancelled which no list of orders shows; nothing if nothing waits. */
-export function mayOpenText(orders: number, armed: Partial<Armed> = {}, alerts = 0): string {
+/**
+ * What can still open positions, and where that is cancelled which no list of orders shows; nothing if nothing waits. With
+ * a `symbol`, only what waits there was counted.
+ */
+export function mayOpenText(orders: number, armed: Partial<Armed> = {}, alerts = 0, symbol?: string): string {
   const what = waitingText(orders, armed, alerts);
   return joined(
     " ",
-    what && t("Masih menunggu dan bisa membuka posisi: {what}.", { what }),
+    what &&
+      (symbol
+        ? t("Masih menunggu di {symbol} dan bisa membuka posisi: {what}.", { symbol, what })
+        : t("Masih menunggu dan bisa membuka posisi: {what}.", { what })),
     armed.conditional_orders && t("Order bersyarat dibatalkan di Otomasi."),
   );
 }

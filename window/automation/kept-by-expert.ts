@@ -1,24 +1,30 @@
 import type { AccountView } from "../../shared/status.ts";
-import type { Armed, KeptByExpert } from "../account/armed.ts";
+import { type Armed, type KeptByExpert, type StandingStill, standingStill } from "../account/armed.ts";
 import { useToolForEach } from "../base/data/use-tool.ts";
 
 const EVERY_MS = 10_000;
 
-/** What an account's expert tells, or what is known of it while it is away. */
+/** What an account's expert does by itself, and what stands still: while its terminal may not trade, it does nothing. */
 export function useKeptByExperts(
   accounts: readonly AccountView[],
   armed: readonly Armed[],
-): (account: AccountView) => KeptByExpert {
+): (account: AccountView) => KeptByExpert & StandingStill {
   const stops = useToolForEach("list_auto_stops", accounts, EVERY_MS);
   const grids = useToolForEach("list_grids", accounts, EVERY_MS);
-  return ({ key, online }) => {
-    const known = armed.find(({ account }) => account === key)?.guarded;
-    if (known) return known;
-    // What it told before it left may stand still by now.
-    if (!online) return { auto_stops: 0, grid_targets: 0 };
+  return (account) => {
+    const { key, online } = account;
+    const still = standingStill(account, armed);
+    if (!online) return { auto_stops: 0, grid_targets: 0, ...still };
+    const autos = stops.get(key) ?? [];
+    const targets = grids.get(key)?.filter(({ basket_profit }) => basket_profit !== null) ?? [];
+    const stops_out = autos.filter(({ blocked_by }) => blocked_by).length;
+    const targets_out = targets.filter(({ target_blocked_by }) => target_blocked_by).length;
     return {
-      auto_stops: stops.get(key)?.length ?? 0,
-      grid_targets: grids.get(key)?.filter(({ basket_profit }) => basket_profit !== null).length ?? 0,
+      ...still,
+      stops_out,
+      targets_out,
+      auto_stops: autos.length - stops_out,
+      grid_targets: targets.length - targets_out,
     };
   };
 }

@@ -2,7 +2,7 @@ import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
-import { type Armed, armedText, type KeptByExpert, type StandingStill, standingStill } from "../account/armed.ts";
+import { type Armed, armedText, type KeptByExpert, type StandingStill } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { TerminalBlock } from "../account/terminal-block.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
@@ -105,7 +105,7 @@ const besidesTable = (here: Omit<BesidesTableProps, "onWatches">): string =>
 
 /** What acts on this account without a row in the table: who cancels every row must not think that nothing acts. */
 function BesidesTable({ onWatches, ...here }: BesidesTableProps) {
-  const { watches = 0, team_cases = 0, auto_stops, grid_targets } = here;
+  const { watches = 0, team_cases = 0, auto_stops, stops_out, grid_targets, targets_out } = here;
   const { active, go } = useApp();
   const what = besidesTable(here);
   if (!active || !what) return null;
@@ -135,12 +135,12 @@ function BesidesTable({ onWatches, ...here }: BesidesTableProps) {
             {t("Lihat di Tim")}
           </button>
         )}{" "}
-        {auto_stops > 0 && (
+        {auto_stops + stops_out > 0 && (
           <button type="button" className="link" onClick={toPositions}>
             {t("Lihat posisi")}
           </button>
         )}{" "}
-        {grid_targets > 0 && (
+        {grid_targets + targets_out > 0 && (
           <button type="button" className="link" onClick={toGrids}>
             {t("Buka panel Grid")}
           </button>
@@ -221,9 +221,9 @@ function Automations() {
   const findings = useWaitingFindings();
   const everywhere = accounts.map((one) => {
     const own = armed.find(({ account }) => account === one.key);
-    const still = standingStill(one, armed);
-    const conditional_orders = (own?.conditional_orders ?? 0) - still.orders_out;
-    return { ...own, ...keptBy(one), ...still, conditional_orders, account: one.key };
+    const kept = keptBy(one);
+    const conditional_orders = (own?.conditional_orders ?? 0) - kept.orders_out;
+    return { ...own, ...kept, conditional_orders, account: one.key };
   });
   const here = everywhere.find(({ account }) => account === active?.key);
   /** The table has the tasks and the alerts of every account, and the conditional orders too while none is active. */

@@ -643,7 +643,7 @@ test("so is whoever closes all and gets no answer, once it is known that they ha
   await vi.waitFor(() => expect(notes()).toEqual(["2 posisi ditutup.", "1 posisi terbuka sementara itu.", waiting]));
 });
 
-test("whoever closes the last position of a symbol is told of the orders that wait there", async () => {
+test("whoever closes the last position of a symbol is told of the orders that wait there, and that these are not all", async () => {
   open = [position(1), position(2)];
   const { desk } = openDesk();
   const notes = async (ticket: number) => {
@@ -652,10 +652,10 @@ test("whoever closes the last position of a symbol is told of the orders that wa
   };
   expect(await notes(1)).toEqual([]);
   open.push({ ...position(3), symbol: "BTCUSD" });
-  const waiting = (orders: number) => [
-    `Masih menunggu dan bisa membuka posisi: order pending ${orders}, order bersyarat 1. Order bersyarat dibatalkan di Otomasi.`,
+  const waiting = (orders: number, where = "") => [
+    `Masih menunggu ${where}dan bisa membuka posisi: order pending ${orders}, order bersyarat 1. Order bersyarat dibatalkan di Otomasi.`,
   ];
-  expect(await notes(2)).toEqual(waiting(1));
+  expect(await notes(2)).toEqual(waiting(1, "di XAUUSD "));
   // Nothing is left: as after closing all, those of every symbol count.
   expect(await notes(3)).toEqual(waiting(2));
 });

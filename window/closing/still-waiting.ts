@@ -15,8 +15,8 @@ export const reopeningNotes = ({ why = [] }: TradePreview<{ why?: readonly Reaso
 
 /**
  * What whoever has closed a position must know: what it was holding, and, if it was the last one of a symbol, or of all,
- * what waits there. On a netting account, orders that were to take lots out of it open a new one instead. The rest of the
- * closed one's own order, if that filled in part, always counts.
+ * what waits there. On a netting account, orders that were to take lots out of it open a new one instead. The same while
+ * the rest of its own order waits, if that filled in part.
  */
 export async function stillWaitingOn(position: ListedPosition, account: string, { call }: CloseOutside) {
   const { symbol, ticket } = position;
@@ -28,13 +28,14 @@ export async function stillWaitingOn(position: ListedPosition, account: string, 
   if (!positions.ok || !pending.ok) return [];
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
   const loosened = hedgeReasons([...open, position], [position]).map(toUser);
-  const isLast = !open.some((other) => other.symbol === symbol);
-  const isMeant = (order: { symbol: string; ticket?: number }) =>
-    order.ticket === ticket || (isLast && (open.length === 0 || order.symbol === symbol));
+  const { orders } = pending.data;
+  const hasRest = orders.some((order) => order.ticket === ticket);
+  if (!hasRest && open.some((other) => other.symbol === symbol)) return loosened;
+  const only = open.length > 0 ? symbol : undefined;
+  const isMeant = (order: { symbol: string }) => !only || order.symbol === only;
   const conditionals = automations.ok ? automations.data.conditional_orders : [];
-  const text = mayOpenText(pending.data.orders.filter(isMeant).length, {
-    conditional_orders: conditionals.filter(isMeant).length,
-  });
+  const conditional_orders = conditionals.filter(isMeant).length;
+  const text = mayOpenText(orders.filter(isMeant).length, { conditional_orders }, 0, only);
   return text ? [...loosened, text] : loosened;
 }
 

@@ -2,12 +2,14 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { windowApi } from "../base/api.ts";
 import { chartSettings } from "../base/chart-settings.ts";
+import { useTool } from "../base/data/use-tool.ts";
 import { askedTab, routeFromHash } from "../base/routes.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { useSetting } from "../base/state/settings.ts";
 import { highImpactSoon, useNewsCalendar } from "../news/news.ts";
 import { followMainChart } from "./charts/multi-chart.ts";
 import { useMarket, usePositions } from "./context.tsx";
+import { useGridCount } from "./grids/use-grids.ts";
 import { isPanelTab, panelTab, showPanelTab } from "./state.ts";
 
 const ANNOUNCED_MINUTES = 30;
@@ -67,10 +69,16 @@ function useFirstTab(): void {
   }, [positions, brokerSymbol]);
 }
 
+/** The Grid panel may first be opened while the terminal is away: it then shows the targets that were read before. */
+function useGridTargets(): void {
+  useTool("list_grids", undefined, 10_000, useGridCount() > 0);
+}
+
 /** What the screen does without showing anything. */
 export function Errands(): null {
   useNewsNotices();
   useFirstTab();
+  useGridTargets();
   const account = useAccountKey();
   useLayoutEffect(() => followMainChart(account), [account]);
   return null;

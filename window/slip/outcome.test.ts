@@ -87,8 +87,8 @@ test("whoever cancels all pending orders reads what still waits", () => {
 });
 
 test.each([
-  ["close_all", /order pending 1, order bersyarat 1\. /],
-  ["cancel", /order pending 1, order bersyarat 1\. /],
+  ["close_all", /di XAUUSD dan bisa membuka posisi: order pending 1, order bersyarat 1\. /],
+  ["cancel", /di XAUUSD dan bisa membuka posisi: order pending 1, order bersyarat 1\. /],
   ["modify", /^$/],
 ])("whoever does %s with a grid reads what else may open positions on its symbol", (grid_action, text) => {
   const preview = { about: { action: `grid_${grid_action}`, symbol: "XAUUSD" }, grid_action } as SlipPreview;

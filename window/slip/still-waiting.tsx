@@ -14,9 +14,10 @@ export function leftWaitingText(
   orders: readonly Pick<ToolAnswer<"get_pending_orders">["orders"][number], "ticket">[],
   armed: Partial<Armed> | undefined,
   alerts = 0,
+  symbol?: string,
 ): string {
   const cancelled = stepTickets(cancels);
-  return mayOpenText(orders.filter(({ ticket }) => !cancelled.includes(ticket)).length, armed, alerts);
+  return mayOpenText(orders.filter(({ ticket }) => !cancelled.includes(ticket)).length, armed, alerts, symbol);
 }
 
 /** Where it ends what is still being sent: without those that have come of the same grids since the preview. */
@@ -62,14 +63,15 @@ export function SlipStillWaiting({ preview, cancels = [], account, isOver }: Sli
   const kind = endsGrid ? "conditional" : "task";
   const automations = useTool("list_automations", { account, kind }, 2000, isAsked).data;
   if (!isAsked) return null;
-  const isMeant = ({ symbol }: { symbol: string }) => !endsGrid || symbol === about.symbol;
+  const only = endsGrid ? about.symbol : undefined;
+  const isMeant = ({ symbol }: { symbol: string }) => !only || symbol === only;
   const armed = endsGrid
     ? { conditional_orders: automations?.conditional_orders.filter(isMeant).length }
     : automations?.armed.find((one) => one.account === account);
   const orders = pending?.orders.filter(isMeant) ?? [];
   const left = isOver ? orders : withoutEnded(preview, orders);
   const alerts = account && !endsGrid ? alertsForTeam(account) : 0;
-  const waiting = leftWaitingText(cancels, left, armed, alerts);
+  const waiting = leftWaitingText(cancels, left, armed, alerts, only);
   const text = joined(" ", opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }), waiting);
   return (
     text && (

@@ -204,6 +204,8 @@ export const marketTrading = {
   "order pending": "pending orders",
   "{n} posisi terbuka sementara itu.": "{n} position{+s} opened meanwhile.",
   "Masih menunggu dan bisa membuka posisi: {what}.": "Still waiting, and may open positions: {what}.",
+  "Masih menunggu di {symbol} dan bisa membuka posisi: {what}.":
+    "Still waiting on {symbol}, and may open positions: {what}.",
   "{n} posisi bergembok dilewati.": "{n} locked position{+s} skipped.",
   "{n} posisi bergembok tetap terbuka.": "Still open: {n} locked position{+s}.",
   "Order bersyarat dibatalkan di Otomasi.": "Conditional orders are cancelled in Automation.",
