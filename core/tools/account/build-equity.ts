@@ -14,8 +14,10 @@ import type { BrokerCandle, Deal, Position, SymbolInfo } from "../../bridge/reco
 import type { Broker } from "../../broker/broker.ts";
 import { inTurns } from "../../in-turns.ts";
 import { shortHistory } from "../../report/short-history.ts";
+import type { Runtime } from "../../runtime.ts";
 import type { EquityRow } from "../../store/equity.ts";
 import { readCandles } from "../market/read-candles.ts";
+import { underNamesNow } from "../symbol-text.ts";
 
 /** Candles that end further than this share from the quote are stale, or of another scale. */
 const FURTHEST_FROM_QUOTE = 0.25;
@@ -24,12 +26,14 @@ const FURTHEST_FROM_QUOTE = 0.25;
  * The estimated equity of the last days (0: of the whole history), with what it was made of. `snapshots`, oldest first,
  * tell of falls that no candle shows.
  */
-export async function buildEquity(broker: Broker, snapshots: readonly RecordedEquity[], days = 0) {
-  const [deals, positions, account] = await Promise.all([
+export async function buildEquity(rt: Runtime, snapshots: readonly RecordedEquity[], days = 0) {
+  const { broker } = rt.account();
+  const [listed, positions, account] = await Promise.all([
     broker.getHistory(0, true),
     broker.getPositions(),
     broker.getAccount(),
   ]);
+  const deals = await underNamesNow(rt, listed);
   const first = [...deals, ...positions].reduce((first, { time }) => Math.min(first, time), account.server_time);
   const from = startOfLast(days, account.server_time);
   const start = Math.max(first, from);

@@ -66,7 +66,7 @@ export const riskTools = [
     async run({ points: most, days }, rt) {
       const snapshots = rt.equityLog.list();
       const { account, timeframe, points, stats, fallenTo, balanceDrawdown, unvalued_symbols, warnings } =
-        await buildEquity(rt.account().broker, snapshots, days);
+        await buildEquity(rt, snapshots, days);
       const recorded = recordedEquity(snapshots);
       const lowest = points.find(({ equity_low }) => equity_low === stats.min_equity);
       const curve = thin(points, most, (point) => point === lowest);
