@@ -1,3 +1,4 @@
+import { refusedFor } from "../../../shared/refusals/refusals.ts";
 import { balanceAfter } from "../../analysis/deals.ts";
 import {
   equitySteps,
@@ -12,6 +13,7 @@ import { DAY, startOfLast } from "../../analysis/performance/days.ts";
 import { performanceSteps } from "../../analysis/performance/summary.ts";
 import type { BrokerCandle, Deal, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { isUnknown } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
 import { shortHistory } from "../../report/short-history.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -43,13 +45,18 @@ export async function buildEquity(rt: Runtime, snapshots: readonly RecordedEquit
   const digits = new Map<string, number>();
   const valuePerPoint = new Map<string, number>();
   const spreads = new Map<string, number>();
+  const unread = new Set<string>();
   for (const symbol of tradedSymbols(deals, positions)) {
     // A symbol that the broker no longer offers costs only its own part of the curve, and is named as unvalued.
     const read = await Promise.all([readCandles(broker, symbol, tf, bars), broker.getSymbolInfo(symbol)]).catch(
-      () => undefined,
+      async (error) => {
+        const isLasting = refusedFor(error, "symbol_without_price") || (await isUnknown(broker, symbol));
+        if (!isLasting) unread.add(symbol);
+      },
     );
     if (!read) continue;
     const [history, info] = read;
+    if (history.length === 0) unread.add(symbol);
     digits.set(symbol, info.digits);
     if (!endsNearQuote(history, info)) continue;
     candles.set(symbol, history);
@@ -57,7 +64,7 @@ export async function buildEquity(rt: Runtime, snapshots: readonly RecordedEquit
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
-  const finer = await withFinerCandles(broker, candles, deals, positions, account.server_time, seconds);
+  const finer = await withFinerCandles(broker, candles, deals, positions, account.server_time, seconds, unread);
   const whole = shortHistory(deals, account.balance);
   const now = { time: account.server_time, equity: account.equity, floating: account.profit };
   // The missing deals are taken for the oldest. If they are not, what was recorded would read as a fall.
@@ -81,6 +88,8 @@ export async function buildEquity(rt: Runtime, snapshots: readonly RecordedEquit
     /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
     rebuiltBalance,
     warnings: whole.missing,
+    /** Symbols of which the terminal had no candles ready, or not all: a moment later it may have them. */
+    unread: [...unread],
     ...estimate,
     // The latest candle is still open.
     points: points.map((point) => ({ ...point, time: Math.min(point.time, account.server_time) })),
@@ -89,7 +98,7 @@ export async function buildEquity(rt: Runtime, snapshots: readonly RecordedEquit
 
 /**
  * Puts shorter candles in the place of the newest ones of each symbol that was still held or traded by then, and tells from
- * when on. They begin for all symbols at once, where the terminal has them for each.
+ * when on. They begin for all symbols at once, where the terminal has them for each; `unread` is given those without any.
  */
 async function withFinerCandles(
   broker: Broker,
@@ -98,6 +107,7 @@ async function withFinerCandles(
   positions: readonly Position[],
   now: number,
   barSeconds: number,
+  unread: Set<string>,
 ): Promise<Finer[]> {
   const isHeldSince = (symbol: string, from: number) =>
     positions.some((one) => one.symbol === symbol) || deals.some((one) => one.symbol === symbol && one.time >= from);
@@ -108,6 +118,7 @@ async function withFinerCandles(
     let from = earliest;
     for (const symbol of held) {
       const read = await readCandles(broker, symbol, tf, bars).catch(() => []);
+      if (read.length === 0) unread.add(symbol);
       shorter.set(symbol, read);
       const first = read.at(0)?.time ?? Number.POSITIVE_INFINITY;
       const isShort = first > from && candles.get(symbol)!.some(({ time }) => time + barSeconds <= first);
