@@ -125,10 +125,12 @@ test("what is drawn on a symbol goes along whenever its broker renames it", asyn
   expect(names).toEqual([["XAUUSD.m"], Array(2).fill("XAUUSD"), Array(3).fill("XAUUSDc")]);
 });
 
-test("so it does when that symbol alone is renamed, and what was noted on it is found by the new name", async () => {
+test("so it does when that symbol alone is renamed, and what was noted or traded on it is found by either name", async () => {
   await core.call("save_chart_drawing", LINE);
+  terminal.close(terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }).ticket);
   const names: string[][] = [];
   const notes: number[] = [];
+  const trades: number[] = [];
   for (const name of ["XAUUSD.m", "XAUUSD", "XAUUSD.x"]) {
     await core.call("add_journal_note", { ...GOLD, note: "n" });
     const bend = (list: unknown) => JSON.parse(JSON.stringify(list).replaceAll("XAUUSDc", name));
@@ -139,10 +141,13 @@ test("so it does when that symbol alone is renamed, and what was noted on it is 
     const { drawings } = await core.call("list_chart_drawings", GOLD);
     names.push(drawings.map(({ symbol }: { symbol: string }) => symbol));
     notes.push((await core.call("get_journal", GOLD)).length);
+    for (const asked of [GOLD, { symbol: "XAUUSDc" }])
+      trades.push((await core.call("get_trade_history", asked)).closed_trades);
   }
-  expect([names, notes]).toEqual([
+  expect([names, notes, trades]).toEqual([
     [["XAUUSD.m"], ["XAUUSD"], ["XAUUSD.x"]],
     [1, 2, 3],
+    [1, 1, 1, 1, 1, 1],
   ]);
 });
 

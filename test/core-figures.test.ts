@@ -450,7 +450,23 @@ describe("what was my real drawdown", () => {
       { time: plain.market.clock.server() - 60, open: 9, high: 9, low: 9, close: 9, tick_volume: 1, spread: 1 },
     ];
     bend("candles", how === "refused" ? { refuse: "no history" } : { answer: stale });
-    expect((await core.call("get_equity_curve")).unvalued_symbols).toEqual(["XAUUSD"]);
+    const { unvalued_symbols, unread_symbols } = await core.call("get_equity_curve");
+    expect([unvalued_symbols, unread_symbols]).toEqual([["XAUUSD"], how === "refused" ? ["XAUUSD"] : undefined]);
+  });
+
+  test("what was traded before its broker renamed all symbols counts under their new names, but for one that is gone", async () => {
+    const terminal = await core.terminal({ login: 9, suffix: ".r", lively: true, historyDays: 60 });
+    onTestFinished(() => terminal.offline());
+    for (const deal of terminal.account.deals) deal.symbol = deal.symbol.replace(".r", "").replace("US30", "GONE");
+    const asked = { account: "9" };
+    const { unvalued_symbols, unread_symbols } = await core.call("get_equity_curve", asked);
+    expect([unvalued_symbols, unread_symbols]).toEqual([["GONE"], undefined]);
+    const gold = terminal.account.deals.filter(({ symbol, entry }) => symbol === "XAUUSD" && entry === "OUT").length;
+    terminal.close(terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }).ticket);
+    for (const symbol of ["XAUUSD", "XAUUSD.r"]) {
+      const { groups } = await core.call("get_performance_breakdown", { ...asked, symbol });
+      expect(groups).toMatchObject([{ group: "XAUUSD.r", trades: gold + 1 }]);
+    }
   });
 });
 

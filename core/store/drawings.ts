@@ -155,13 +155,18 @@ export class DrawingStore {
   /** Keeps what a symbol is called without the suffix that its broker adds now. */
   notePlainName(symbol: string, plain: string, account: AccountRef = this.#scope()): void {
     const owner = account ?? "";
-    const known = sql<{ plain: string }>(this.#db, "SELECT plain FROM drawn_names WHERE account = ? AND symbol = ?");
-    if ((known.get(owner, symbol)?.plain ?? symbol) === plain) return;
+    if (this.plainNameOf(symbol, account) === plain) return;
     sql(this.#db, "INSERT OR REPLACE INTO drawn_names (account, symbol, plain) VALUES (?, ?, ?)").run(
       owner,
       symbol,
       plain,
     );
+  }
+
+  /** What a symbol was called without its suffix when that was last noted. */
+  plainNameOf(symbol: string, account: AccountRef = this.#scope()): string {
+    const rows = sql<{ plain: string }>(this.#db, "SELECT plain FROM drawn_names WHERE account = ? AND symbol = ?");
+    return rows.get(account ?? "", symbol)?.plain ?? symbol;
   }
 
   /** The longer names that had this plain one when they were last noted. */

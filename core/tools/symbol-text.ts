@@ -3,6 +3,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { refuse, unfit } from "../../shared/refusals/refusals.ts";
 import { firstToTell } from "../accounts/holder.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { Deal } from "../bridge/records.ts";
 import { isUnknown, plainName, resolveSymbol } from "../broker/symbol-names.ts";
 import { byAi } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
@@ -16,7 +17,31 @@ export const symbolText = shortText(64);
 
 /** The account's own name of a symbol that a caller may have left out. */
 export const ownName = async (rt: Runtime, symbol: string | undefined) =>
-  symbol ? resolveSymbol(rt.account().broker, symbol) : undefined;
+  symbol ? nameNow(rt, await resolveSymbol(rt.account().broker, symbol)) : undefined;
+
+/** What its broker calls a symbol by now. One that is gone keeps its name. */
+async function nameNow(rt: Runtime, symbol: string): Promise<string> {
+  const { broker } = rt.account();
+  if (!symbol || !(await isUnknown(broker, symbol))) return symbol;
+  const now = await resolveSymbol(broker, rt.drawings.plainNameOf(symbol));
+  return (await isUnknown(broker, now)) ? symbol : now;
+}
+
+/** The same of all symbols in these records: deals keep the names under which they were made. */
+async function namesNow(rt: Runtime, rows: readonly { symbol: string }[]): Promise<ReadonlyMap<string, string>> {
+  const names = new Map<string, string>();
+  for (const { symbol } of rows) if (!names.has(symbol)) names.set(symbol, await nameNow(rt, symbol));
+  return names;
+}
+
+/** Deals as if their broker had never renamed a symbol. */
+export async function underNamesNow(rt: Runtime, deals: readonly Deal[]): Promise<Deal[]> {
+  const names = await namesNow(rt, deals);
+  return deals.map((deal) => {
+    const symbol = names.get(deal.symbol) ?? deal.symbol;
+    return symbol === deal.symbol ? deal : { ...deal, symbol };
+  });
+}
 
 /** The same with the names that its broker gave it before: what was noted then stands under those. */
 export async function namesOf(rt: Runtime, symbol: string | undefined): Promise<string[] | undefined> {
@@ -88,7 +113,7 @@ export async function refuseUnknown({ account }: Runtime, symbol: string): Promi
   throw unfit(`${symbol} is not a symbol of this account's broker; list_symbols finds the right name`);
 }
 
-/** Only the records of the symbol that the caller named; all when none was. */
+/** Only the records of the symbol that the caller named, whatever it was called then; all when none was. */
 export async function ofSymbol<Row extends { symbol: string }>(
   rt: Runtime,
   rows: Promise<Row[]>,
@@ -96,7 +121,8 @@ export async function ofSymbol<Row extends { symbol: string }>(
 ): Promise<Row[]> {
   const [all, symbol] = await Promise.all([rows, ownName(rt, text)]);
   if (!symbol) return all;
-  const own = all.filter((row) => row.symbol === symbol);
+  const names = await namesNow(rt, all);
+  const own = all.filter((row) => names.get(row.symbol) === symbol);
   if (own.length === 0) await refuseUnknown(rt, symbol);
   return own;
 }

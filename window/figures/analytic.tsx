@@ -128,11 +128,14 @@ export function AnalyticScreen() {
             )}
             {performance.data && <ProfitPerPeriod of={performance.data} />}
             <EquitySection answer={equity.data} error={equity.error} waiting={t("Menyusun kurva…")}>
-              {equity.data && equity.data.balance_drawdown.amount > equity.data.stats.max_drawdown && (
-                <p className="figures-note">
-                  {t("Drawdown trade tertutup lebih besar, karena di sana rugi baru dihitung saat posisinya ditutup.")}
-                </p>
-              )}
+              {equity.data?.unvalued_symbols.length === 0 &&
+                equity.data.balance_drawdown.amount > equity.data.stats.max_drawdown && (
+                  <p className="figures-note">
+                    {t(
+                      "Drawdown trade tertutup lebih besar, karena di sana rugi baru dihitung saat posisinya ditutup.",
+                    )}
+                  </p>
+                )}
             </EquitySection>
             <Breakdown query={breakdown} profit={performance.data?.overall.net_profit} by={by} onChange={setBy} />
             {performance.data && <PerformanceNotes of={performance.data} />}

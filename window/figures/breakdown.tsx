@@ -85,7 +85,7 @@ function Groups({ groups, by, label }: { groups: Answer["groups"]; by: Breakdown
         </thead>
         <tbody>
           {rows.map((row) => {
-            const { name, under } = GROUP_NAMES[by](row);
+            const { name, under } = GROUP_NAMES[by](row, rows);
             return (
               <tr key={row.group}>
                 <th scope="row">

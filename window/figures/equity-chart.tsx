@@ -30,7 +30,11 @@ export function EquityChart({ answer, now: held }: { answer: EquityAnswer; now?:
   // The curve ends with what the account holds now: the last candle may be days old, and its equity is an estimate. Of one
   // that was still open, the answer tells no more than that.
   const curve = useMemo(() => [...answer.curve.filter(({ time }) => time < answer.now.time), now], [answer, now]);
-  if (answer.curve.length === 0) return <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
+  const symbols = answer.unvalued_symbols.join(", ");
+  const leftOut = symbols && (
+    <p className="warn">{t("Simbol tanpa data harga, tidak ikut dihitung di kurva equity: {symbols}.", { symbols })}</p>
+  );
+  if (answer.curve.length === 0) return leftOut || <EmptyLine>{t("Belum ada riwayat untuk digambar.")}</EmptyLine>;
   return (
     <div className="equity-chart">
       <div className="equity-legend">
@@ -39,6 +43,7 @@ export function EquityChart({ answer, now: held }: { answer: EquityAnswer; now?:
         <TableLink shown={tableShown} onChange={showTable} />
       </div>
       <EquityPlot curve={curve} currency={currency} />
+      {leftOut}
       <p className="figures-note">
         {t("Drawdown terdalam")} <b>{formatWithUnit(stats.max_drawdown, currency)}</b>
         {stats.max_drawdown_pct !== null && ` (${percentText(stats.max_drawdown_pct)})`}

@@ -26,7 +26,12 @@ test.each([
   ["hour", "09:00", { name: "09.00", under: "waktu server" }],
   ["weekday", "Monday", { name: "Senin" }],
 ] as const)("the %s %s is named for a reader", (by, group, name) => {
-  expect(GROUP_NAMES[by]({ group })).toEqual(name);
+  expect(GROUP_NAMES[by]({ group }, [])).toEqual(name);
+});
+
+test("two symbols that would read the same are told by their whole names", () => {
+  const groups = ["XAUUSD", "XAUUSDm", "EURUSDm"].map((group) => ({ group }));
+  expect(groups.map((one) => GROUP_NAMES.symbol(one, groups).name)).toEqual(["XAUUSD", "XAUUSDm", "EURUSD"]);
 });
 
 test("losses hang from the zero line, and periods are named back from the newest", () => {

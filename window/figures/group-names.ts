@@ -32,8 +32,13 @@ function sessionLabel(group: string): GroupName {
   };
 }
 
-export const GROUP_NAMES: Record<BreakdownBy, (group: Group) => GroupName> = {
-  symbol: ({ group }) => ({ name: symbolBase(group) }),
+/** `all`: the groups that stand in one table. */
+export const GROUP_NAMES: Record<BreakdownBy, (group: Group, all: readonly Group[]) => GroupName> = {
+  symbol({ group }, all) {
+    const name = symbolBase(group);
+    const isShared = all.some((other) => other.group !== group && symbolBase(other.group) === name);
+    return { name: isShared ? group : name };
+  },
   side: ({ group }) => ({ name: SIDE_LABELS[group] ?? group }),
   session: ({ group }) => sessionLabel(group),
   weekday: ({ group }) => ({ name: weekdayLong(WEEKDAYS.indexOf(group)) }),

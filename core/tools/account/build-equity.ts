@@ -1,3 +1,4 @@
+import { refusedFor } from "../../../shared/refusals/refusals.ts";
 import { balanceAfter } from "../../analysis/deals.ts";
 import {
   equitySteps,
@@ -12,10 +13,13 @@ import { DAY, startOfLast } from "../../analysis/performance/days.ts";
 import { performanceSteps } from "../../analysis/performance/summary.ts";
 import type { BrokerCandle, Deal, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
+import { isUnknown } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
 import { shortHistory } from "../../report/short-history.ts";
+import type { Runtime } from "../../runtime.ts";
 import type { EquityRow } from "../../store/equity.ts";
 import { readCandles } from "../market/read-candles.ts";
+import { underNamesNow } from "../symbol-text.ts";
 
 /** Candles that end further than this share from the quote are stale, or of another scale. */
 const FURTHEST_FROM_QUOTE = 0.25;
@@ -24,12 +28,14 @@ const FURTHEST_FROM_QUOTE = 0.25;
  * The estimated equity of the last days (0: of the whole history), with what it was made of. `snapshots`, oldest first,
  * tell of falls that no candle shows.
  */
-export async function buildEquity(broker: Broker, snapshots: readonly RecordedEquity[], days = 0) {
-  const [deals, positions, account] = await Promise.all([
+export async function buildEquity(rt: Runtime, snapshots: readonly RecordedEquity[], days = 0) {
+  const { broker } = rt.account();
+  const [listed, positions, account] = await Promise.all([
     broker.getHistory(0, true),
     broker.getPositions(),
     broker.getAccount(),
   ]);
+  const deals = await underNamesNow(rt, listed);
   const first = [...deals, ...positions].reduce((first, { time }) => Math.min(first, time), account.server_time);
   const from = startOfLast(days, account.server_time);
   const start = Math.max(first, from);
@@ -39,13 +45,18 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
   const digits = new Map<string, number>();
   const valuePerPoint = new Map<string, number>();
   const spreads = new Map<string, number>();
+  const unread = new Set<string>();
   for (const symbol of tradedSymbols(deals, positions)) {
     // A symbol that the broker no longer offers costs only its own part of the curve, and is named as unvalued.
     const read = await Promise.all([readCandles(broker, symbol, tf, bars), broker.getSymbolInfo(symbol)]).catch(
-      () => undefined,
+      async (error) => {
+        const isLasting = refusedFor(error, "symbol_without_price") || (await isUnknown(broker, symbol));
+        if (!isLasting) unread.add(symbol);
+      },
     );
     if (!read) continue;
     const [history, info] = read;
+    if (history.length === 0) unread.add(symbol);
     digits.set(symbol, info.digits);
     if (!endsNearQuote(history, info)) continue;
     candles.set(symbol, history);
@@ -53,7 +64,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     if (moneyPerPrice(info) > 0) valuePerPoint.set(symbol, moneyPerPrice(info));
   }
 
-  const finer = await withFinerCandles(broker, candles, deals, positions, account.server_time, seconds);
+  const finer = await withFinerCandles(broker, candles, deals, positions, account.server_time, seconds, unread);
   const whole = shortHistory(deals, account.balance);
   const now = { time: account.server_time, equity: account.equity, floating: account.profit };
   // The missing deals are taken for the oldest. If they are not, what was recorded would read as a fall.
@@ -77,6 +88,8 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
     /** The balance after all deals. The curve ends with the last candle, and a weekend's deposit comes after that. */
     rebuiltBalance,
     warnings: whole.missing,
+    /** Symbols of which the terminal had no candles ready, or not all: a moment later it may have them. */
+    unread: [...unread],
     ...estimate,
     // The latest candle is still open.
     points: points.map((point) => ({ ...point, time: Math.min(point.time, account.server_time) })),
@@ -85,7 +98,7 @@ export async function buildEquity(broker: Broker, snapshots: readonly RecordedEq
 
 /**
  * Puts shorter candles in the place of the newest ones of each symbol that was still held or traded by then, and tells from
- * when on. They begin for all symbols at once, where the terminal has them for each.
+ * when on. They begin for all symbols at once, where the terminal has them for each; `unread` is given those without any.
  */
 async function withFinerCandles(
   broker: Broker,
@@ -94,6 +107,7 @@ async function withFinerCandles(
   positions: readonly Position[],
   now: number,
   barSeconds: number,
+  unread: Set<string>,
 ): Promise<Finer[]> {
   const isHeldSince = (symbol: string, from: number) =>
     positions.some((one) => one.symbol === symbol) || deals.some((one) => one.symbol === symbol && one.time >= from);
@@ -104,6 +118,7 @@ async function withFinerCandles(
     let from = earliest;
     for (const symbol of held) {
       const read = await readCandles(broker, symbol, tf, bars).catch(() => []);
+      if (read.length === 0) unread.add(symbol);
       shorter.set(symbol, read);
       const first = read.at(0)?.time ?? Number.POSITIVE_INFINITY;
       const isShort = first > from && candles.get(symbol)!.some(({ time }) => time + barSeconds <= first);

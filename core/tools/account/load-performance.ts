@@ -9,9 +9,10 @@ import { round } from "../../analysis/round.ts";
 import type { AccountInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { isoFromUnix, serverUtcOffsetHours } from "../../broker/server-time.ts";
-import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { inTurns } from "../../in-turns.ts";
 import { shortHistory } from "../../report/short-history.ts";
+import type { Runtime } from "../../runtime.ts";
+import { ownName, underNamesNow } from "../symbol-text.ts";
 
 /** How many of the last days a tool is asked about; 0 for all. */
 export const days = z.int().min(0).max(36_500).default(0);
@@ -78,12 +79,14 @@ function warningsOf(perf: PerformanceSummary): Reason[] {
 }
 
 /** The closed trades of the last days (0: all), of one symbol or of all, with the clock that their times are on. */
-export async function loadTrades(broker: Broker, days: number, symbolText?: string) {
-  const [deals, account, symbol] = await Promise.all([
+export async function loadTrades(rt: Runtime, days: number, text?: string) {
+  const { broker } = rt.account();
+  const [listed, account, symbol] = await Promise.all([
     broker.getHistory(0, true),
     broker.getAccount(),
-    symbolText ? resolveSymbol(broker, symbolText) : undefined,
+    ownName(rt, text),
   ]);
+  const deals = await underNamesNow(rt, listed);
   const from = startOfLast(days, account.server_time);
   const trades = await inTurns(closedTradeSteps(symbol ? deals.filter((deal) => deal.symbol === symbol) : deals));
   return {

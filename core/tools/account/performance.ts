@@ -67,7 +67,7 @@ export const performanceTools = [
       symbol: symbolText.optional().describe("Only this symbol"),
     },
     async run({ by, days, symbol: text }, rt) {
-      const { trades, account, symbol, serverOffset, warnings } = await loadTrades(rt.account().broker, days, text);
+      const { trades, account, symbol, serverOffset, warnings } = await loadTrades(rt, days, text);
       const zoned = by === "hour" && Number.isInteger(serverOffset);
       const note = noteOn(by, zoned);
       if (trades.length === 0 && symbol) await refuseUnknown(rt, symbol);

@@ -65,8 +65,8 @@ export const riskTools = [
     },
     async run({ points: most, days }, rt) {
       const snapshots = rt.equityLog.list();
-      const { account, timeframe, points, stats, fallenTo, balanceDrawdown, unvalued_symbols, warnings } =
-        await buildEquity(rt.account().broker, snapshots, days);
+      const { account, timeframe, points, stats, fallenTo, balanceDrawdown, unvalued_symbols, unread, warnings } =
+        await buildEquity(rt, snapshots, days);
       const recorded = recordedEquity(snapshots);
       const lowest = points.find(({ equity_low }) => equity_low === stats.min_equity);
       const curve = thin(points, most, (point) => point === lowest);
@@ -90,6 +90,11 @@ export const riskTools = [
         },
         balance_drawdown: balanceDrawdown,
         unvalued_symbols,
+        ...(unread.length > 0 && {
+          unread_symbols: unread,
+          unread_note:
+            "the terminal had no candles of unread_symbols ready, or not all: a fall may be missing here, so ask again in some seconds",
+        }),
         ...remarks("warnings", warnings),
         recorded: {
           count: recorded.count,

@@ -81,7 +81,7 @@ export const performanceReportTools = [
       symbol: symbolText.optional().describe("Only this symbol"),
     },
     async run({ by, days, symbol: text }, rt) {
-      const loaded = await loadTrades(rt.account().broker, days, text);
+      const loaded = await loadTrades(rt, days, text);
       const { trades, account, symbol, serverOffset, warnings } = loaded;
       const sets = await inTurns(allGroupings(loaded));
       const [first_trade, last_trade] = [trades.at(0), trades.at(-1)].map((trade) =>

@@ -109,7 +109,7 @@ async function gatherRisk(rt: Runtime): Promise<RiskReportData> {
   const { broker } = rt.account();
   const snapshots = rt.equityLog.list();
   const { account, positions, timeframe, points, stats, unvalued_symbols, balanceDrawdown, rebuiltBalance } =
-    await buildEquity(broker, snapshots);
+    await buildEquity(rt, snapshots);
   const [orders, whose] = await Promise.all([broker.getPendingOrders(), ofAccount(rt, account)]);
   const waiting = [...orders, ...conditionalOrders(rt)];
   const held = [...positions, ...waiting];

@@ -101,6 +101,8 @@ export const screensFrame = {
 
   // Equity chart and time spans
   "Belum ada riwayat untuk digambar.": "No history to draw yet.",
+  "Simbol tanpa data harga, tidak ikut dihitung di kurva equity: {symbols}.":
+    "Symbols without price data, not included in the equity curve: {symbols}.",
   "Sembunyikan tabel": "Hide table",
   "Grafik equity dan balance, {n} titik. Terakhir equity {equity}, balance {balance} {currency}. Gunakan panah kiri dan kanan untuk membaca tiap titik.":
     "Chart of equity and balance, {n} points. Latest equity {equity}, balance {balance} {currency}. Use the left and right arrows to read each point.",

@@ -8,7 +8,11 @@ import { fakeStorage } from "../state/testing.ts";
 import { cachedToolQuery, outdateAnswers, readCachedQuery, writeCachedQuery } from "./cached-answers.ts";
 import { queries } from "./questions.ts";
 
-const tool = vi.hoisted(() => vi.fn<(name: string, args: object) => Promise<IpcResult>>());
+const tool = vi.hoisted(() => {
+  // Without a window, nothing is asked by a timer.
+  vi.stubGlobal("window", {});
+  return vi.fn<(name: string, args: object) => Promise<IpcResult>>();
+});
 vi.mock("../api.ts", () => ({ windowApi: { tool } }));
 
 let texts: Map<string, string>;
@@ -45,6 +49,14 @@ test.each([
   expect(screen.getCurrentResult().data).toEqual({ profit: 1, ...rest });
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(tool).toHaveBeenCalledTimes(calls);
+});
+
+test("an answer that lacks candles is soon asked again, until it is whole", async () => {
+  tool.mockResolvedValueOnce({ ok: true, data: { unread_symbols: ["XAUUSD"] } });
+  const { screen } = visit("loading");
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(tool).toHaveBeenCalledTimes(2);
+  expect(screen.getCurrentResult().data).toEqual({ profit: 2 });
 });
 
 test("an answer that comes after leaving is kept for its own account, and outlasts a failure", async () => {

@@ -7,7 +7,7 @@ import { OrderError } from "../../../shared/result.ts";
 import { windowApi } from "../api.ts";
 import { CACHE_KEY } from "../state/storage.ts";
 import { stored } from "../state/stored.ts";
-import { lastAnswer, type Question } from "./questions.ts";
+import { lastAnswer, type Question, untilRead } from "./questions.ts";
 import type { AnswerForAll } from "./tools.ts";
 
 const MOST_STORED = 40;
@@ -61,7 +61,10 @@ export const cacheKeyOf = ({ name, args, account }: Question): string => `${acco
 /** Its user may since have had the terminal load what was missing, and no balance tells of that. */
 const isIncomplete = (answer: unknown): boolean => isFor(recordOf(answer).why as Reason[], "history_incomplete");
 
-/** Begins with the answer of the last visit, and asks only when there is none or it is old. Never by a timer. */
+/**
+ * Begins with the answer of the last visit, and asks only when there is none or it is old. Never by a timer, unless it
+ * lacks candles.
+ */
 export function cachedToolQuery(question: Question, enabled: boolean) {
   const { name, args, account } = question;
   const key = cacheKeyOf(question);
@@ -79,7 +82,8 @@ export function cachedToolQuery(question: Question, enabled: boolean) {
     initialData: () => readCachedQuery(key)?.data,
     initialDataUpdatedAt: () => readCachedQuery(key)?.at,
     // An answer of exactly that age is still fresh.
-    staleTime: ({ state }) => (isIncomplete(state.data) ? 0 : MAX_AGE_MS + 1),
+    staleTime: ({ state }) => (isIncomplete(state.data) || untilRead(state.data) ? 0 : MAX_AGE_MS + 1),
+    refetchInterval: ({ state }) => untilRead(state.data),
     refetchOnWindowFocus: false,
     enabled,
   });

@@ -131,6 +131,17 @@ test("a failure keeps the last good data, stays until the next answer, and is so
   expect(look().data).toBe(data);
 });
 
+test("an answer that lacks candles is soon asked again, until it is whole", async () => {
+  asker(A, 300_000);
+  for (const call of [0, 1]) {
+    await answer(call, { unread_symbols: ["XAUUSD"] });
+    await pass(10_000);
+  }
+  await answer(2, {});
+  await pass(299_000);
+  expect(calls).toHaveLength(3);
+});
+
 test("never two polls at once, none while hidden, one as soon as the window shows again", async () => {
   const { stop } = asker(A);
   asker({ ...A, name: "get_events" }, 1000, false);

@@ -1,4 +1,5 @@
 import { QueryClient, type QueryFilters, queryOptions } from "@tanstack/react-query";
+import { recordOf } from "../../../shared/is-record.ts";
 import { failed } from "../../../shared/result.ts";
 import { windowApi } from "../api.ts";
 
@@ -43,6 +44,12 @@ async function ask(question: Question): Promise<Reply> {
 
 /** What wasn't answered is asked again by then at the latest: meanwhile, a loss may be missing in what is shown. */
 const UNANSWERED_MS = 5000;
+/** The same for an answer that lacks candles: the terminal may have to load them first. */
+const UNREAD_MS = 10_000;
+
+/** When to ask again for what an answer lacks; false for a whole one. */
+export const untilRead = (answer: unknown): number | false =>
+  recordOf(answer).unread_symbols !== undefined && UNREAD_MS;
 
 /** Asks at once, then `intervalMs` after each answer (0: only once) while the window is visible. */
 export const polling = (question: Question, intervalMs: number, enabled: boolean) =>
@@ -50,8 +57,9 @@ export const polling = (question: Question, intervalMs: number, enabled: boolean
     queryKey: keyOf(question),
     queryFn: () => ask(question),
     enabled,
-    refetchInterval: ({ state }) =>
-      intervalMs > 0 && (state.data?.error === undefined ? intervalMs : Math.min(intervalMs, UNANSWERED_MS)),
+    refetchInterval: ({ state: { data } }) =>
+      intervalMs > 0 &&
+      Math.min(intervalMs, data?.error === undefined ? untilRead(data?.data) || intervalMs : UNANSWERED_MS),
     refetchOnWindowFocus: intervalMs > 0,
     notifyOnChangeProps: ["data"],
   });
