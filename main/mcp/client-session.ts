@@ -112,6 +112,8 @@ export async function serveClient(
   const named = callerNamed(source);
   const session = randomUUID();
   let by: Caller = named.kind === "ai" ? { ...named, session } : named;
+  /** What the client's program calls itself. */
+  let program: string | undefined;
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
   const tasks = source === "terminal" ? hooks.terminalTasks : undefined;
@@ -138,7 +140,7 @@ export async function serveClient(
     const preview = JSON.parse(text) as TradePreview<{ why?: readonly Reason[] }>;
     if (unattended && !isFor(preview.why, "declined_before")) return;
     if (typeof preview?.confirm_token === "string") {
-      hooks.onPreview?.({ tool, preview, client: session, name: clientName(), ai: lastingName() });
+      hooks.onPreview?.({ tool, preview, client: session, name: program, ai: lastingName() });
     }
   }
 
@@ -188,7 +190,8 @@ export async function serveClient(
 
   server.server.oninitialized = () => {
     const name = server.server.getClientVersion()?.name ?? "";
-    if (by.kind === "ai" && source === "mcp") by = { ...by, name: oneLine(name, LONGEST_NAME) || undefined };
+    program = oneLine(name, LONGEST_NAME) || undefined;
+    if (by.kind === "ai" && source === "mcp") by = { ...by, name: program };
     hooks.onName?.(name);
     if (!seat) tell(() => begin(by, () => hooks.onBegun?.(thread)));
   };
