@@ -108,6 +108,8 @@ export class TradeGuard {
   readonly declined: Declined;
   readonly toldFirst = new ToldFirst();
   readonly #unnoticed = new UnnoticedOrders();
+  /** The refusals that stand in the log. */
+  readonly #written = new WeakSet<Refusal>();
   quickBurst: QuickBurst | undefined;
   /** The latest price that the expert has told of the symbol on the chart or of a burst, and when. */
   lastPrice: (Price & { at: number }) | undefined;
@@ -190,7 +192,15 @@ export class TradeGuard {
       detail: remarks("reasons", reasons),
       account,
     });
-    return new Refusal(reasons);
+    const refusal = new Refusal(reasons);
+    this.#written.add(refusal);
+    return refusal;
+  }
+
+  /** The confirmation of this preview was refused before it came here. */
+  noteTurnedAway(preview: StoredPreview | Bundle, error: unknown): void {
+    if (!(error instanceof Refusal) || this.#written.has(error)) return;
+    this.refusal("legs" in preview ? preview.asked : preview.request, preview.symbol, reasonsOf(error));
   }
 
   /** Never fails: what happened to an order must not be hidden by a row that can't be written. */
