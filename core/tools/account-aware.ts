@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { because, isFor, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, OrderError, problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
@@ -243,8 +243,11 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
         yes = await admit(tool, "", args, rt);
         if (thread && holder) requireTasks(thread, holder, rt);
       } catch (error) {
-        if (confirmed) holder?.guard.noteTurnedAway(confirmed, error);
-        throw error;
+        // No slip waits for what can't be sent any more: its gate tells why.
+        if (rt.canConfirm(token) || !refusedFor(error, "waits_in_slip")) {
+          if (confirmed) holder?.guard.noteTurnedAway(confirmed, error);
+          throw error;
+        }
       }
       const run = () => toldUndone(yes, () => tool.run(args, rt, call));
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
