@@ -1,6 +1,6 @@
 import { dirname, join } from "node:path";
 import { errorText } from "../shared/error-text.ts";
-import { Refusal, refuse } from "../shared/refusals/refusals.ts";
+import { Refusal, reasonsOf, refuse, remarks } from "../shared/refusals/refusals.ts";
 import { type AiPause, type ExecutionMode, mayBeReal } from "../shared/status.ts";
 import { ActiveAccount } from "./accounts/active-account.ts";
 import { disarm, isAtWork } from "./accounts/armed.ts";
@@ -304,7 +304,16 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const known = all().find(({ guard }) => guard.previews.remembers(token));
         // Whoever repeats it may not have noticed that the program was started anew.
         const sent = !known && sentBefore(stores.audit, token);
-        throw sent ? new Refusal([sent], { spent: true }) : (known ?? detached).guard.previews.gone(token);
+        const { guard } = known ?? detached;
+        const refusal = sent ? new Refusal([sent], { spent: true }) : guard.previews.gone(token);
+        const [row] = stores.audit.of(token);
+        // The log tells nothing yet of what became of it.
+        if (row && !rt.outcomeOf(token)) {
+          const { action, symbol, request, account } = row;
+          const detail = remarks("reasons", reasonsOf(refusal));
+          guard.auditSafe("rejected", { token, action, symbol, request, detail, account });
+        }
+        throw refusal;
       }
       return onAccount(account, async () => {
         const preview = account.guard.previews.find(token);

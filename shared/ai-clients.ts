@@ -49,6 +49,8 @@ export interface CliModelList {
 export const AI_CLIS = ["claude", "codex", "gemini", "qwen"] as const;
 export type AiCli = (typeof AI_CLIS)[number];
 
+export const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
+
 /** What became of a request for a session's AI program. "wait": ask again in a moment. "gone": none runs there. */
 export type TerminalAsked = "typed" | "wait" | "gone";
 

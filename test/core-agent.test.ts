@@ -117,6 +117,32 @@ test("the day's report of AIs has the orders that a lock held, and those that a 
   expect(terminal.commands("trade")).toEqual([]);
 });
 
+test("the day's report of AIs has each refused confirmation of what they have prepared, once and with its reason", async () => {
+  const thread: Thread = {};
+  const ai = (tool: string, input: Record<string, unknown> = {}) =>
+    begin(callerNamed("mcp", "careful"), () => core.call(tool, input), { thread });
+  const refused = ({ confirm_token }: { confirm_token: string }, why: string) =>
+    expect(ai("confirm_trade", { confirm_token })).rejects.toThrow(why);
+  const wish = (text: string) => core.call("set_preference", { key: "gold", text });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, time: 0 });
+  await ai("get_preferences");
+  const close = await ai("preview_close_position", { ticket });
+  const order = await ai("preview_order", { ...BUY, type: "limit", price: 3990 });
+  await wish("Close nothing today");
+  await refused(close, "Close nothing");
+  await wish("No gold today");
+  await refused(order, "No gold");
+  core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, max_lot_per_order: 0.5 });
+  for (const _ of "12") await refused(order, "changed the risk limits");
+  const { actions } = await core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
+  const rows = actions.filter(({ outcome }) => outcome === "rejected");
+  expect(rows.map(({ action, detail }) => [action, detail !== ""])).toEqual([
+    [`tutup 0,1 #${ticket}`, true],
+    ["buka BUY 0,1 limit", true],
+    ["buka BUY 0,1 limit", true],
+  ]);
+});
+
 const PLAN = { side: "SELL", entry_from: 4010, sl: 4020, tps: [3990], reasoning: "Resistance" };
 test.each([
   ["save_trade_plan", PLAN, { reasoning: "The high of May" }, { tps: [3980] }],

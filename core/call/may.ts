@@ -22,7 +22,8 @@ export type Act =
   | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork; needs?: readonly Need[] }
   /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
-  | { do: "send an order"; preparedBy: Caller }
+  /** `atOnce`: in the call that has prepared it, so that nobody could read it and no slip asks for it. */
+  | { do: "send an order"; preparedBy: Caller; atOnce?: boolean }
   /** Ask for an operation of the window or the desktop; `scheduled` while it would be the first of a scheduled task. */
   | { do: "operate"; op: string; patch?: object; scheduled?: boolean }
   /** Use a control of the window that has this kind; `opens`: one that may send a new order. */
@@ -174,7 +175,7 @@ function mayAi(by: Ai, arranged: true | undefined, act: Act, rules: Rules): Verd
     case "trade":
       return arranged && by.client === "terminal" && !rules.terminalSends ? because("terminal_arranged") : "yes";
     case "send an order":
-      return (arranged ? undefined : sendsNothing(by, rules, true)) ?? "yes";
+      return (arranged ? undefined : sendsNothing(by, rules, !act.atOnce)) ?? "yes";
     case "operate":
       return mayOperate(by, act, rules);
     case "press":

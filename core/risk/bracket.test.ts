@@ -5,7 +5,7 @@ import type { Deal } from "../bridge/records.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import type { BracketRequest } from "./bracket.ts";
 import type { TradeGuard } from "./guard.ts";
-import { paperGuard } from "./paper-account.ts";
+import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
 
 describe("a bracket", () => {
@@ -64,6 +64,17 @@ describe("a bracket", () => {
     };
     const { legs } = await guard.bracket(bracket);
     expect(legs.map((leg) => leg.sent)).toEqual(sent);
+  });
+
+  test("that its user cuts by sending the terminal's orders themselves says that no slip waits for the rest", async () => {
+    let terminalSends = true;
+    const { guard, paper } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, terminalSends }) });
+    paper.onAsk = (command) => {
+      if (command === "trade") terminalSends = false;
+    };
+    const { legs, warning } = await begin(callerNamed("terminal"), () => guard.bracket(bracket));
+    expect(legs.map(({ sent }) => sent)).toEqual([true, false, false]);
+    expect(warning).toContain("The rest was not sent, and no slip is open for this");
   });
 
   test("whose last targets a desk has left out keeps its break-even rule", async () => {

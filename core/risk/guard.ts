@@ -108,6 +108,8 @@ export class TradeGuard {
   readonly declined: Declined;
   readonly toldFirst = new ToldFirst();
   readonly #unnoticed = new UnnoticedOrders();
+  /** The refusals that stand in the log. */
+  readonly #written = new WeakSet<Refusal>();
   quickBurst: QuickBurst | undefined;
   /** The latest price that the expert has told of the symbol on the chart or of a burst, and when. */
   lastPrice: (Price & { at: number }) | undefined;
@@ -190,7 +192,15 @@ export class TradeGuard {
       detail: remarks("reasons", reasons),
       account,
     });
-    return new Refusal(reasons);
+    const refusal = new Refusal(reasons);
+    this.#written.add(refusal);
+    return refusal;
+  }
+
+  /** The confirmation of this preview was refused before it came here. */
+  noteTurnedAway(preview: StoredPreview | Bundle, error: unknown): void {
+    if (!(error instanceof Refusal) || this.#written.has(error)) return;
+    this.refusal("legs" in preview ? preview.asked : preview.request, preview.symbol, reasonsOf(error));
   }
 
   /** Never fails: what happened to an order must not be hidden by a row that can't be written. */
@@ -251,8 +261,8 @@ export class TradeGuard {
     const at = this.now();
     const gain = result > 0 ? { result, at } : undefined;
     const expiresAt = at + standsFor * 1000;
-    const { by, press } = theCall();
-    return { token, order, by, press, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
+    const { by, begun: madeIn, press } = theCall();
+    return { token, order, by, madeIn, press, standsFor, expiresAt, account: this.opts.account(), era: this.era, gain };
   }
 
   /**
@@ -270,7 +280,7 @@ export class TradeGuard {
     const about = aboutOf(request, symbol);
     const { action } = about;
     const afterNo = this.#warnOfNo(preview, figures);
-    if (afterNo) preview.toldNo = { at: this.now(), in: theCall().begun };
+    if (afterNo) preview.toldNo = { at: this.now() };
     const told = { ...figures, ...afterNo };
     const replaced = noLongerAsked(this, preview);
     const isRead = newOrderOf(preview) && !byAi();
@@ -311,8 +321,8 @@ export class TradeGuard {
     const no = this.declined.last(deed);
     if (no === undefined) return undefined;
     const { by, begun } = theCall();
-    const { toldNo } = preview;
-    const isTold = toldNo && toldNo.at >= no && toldNo.in !== begun && !(by.kind === "ai" && by.click);
+    const { toldNo, madeIn } = preview;
+    const isTold = toldNo && toldNo.at >= no && madeIn !== begun && !(by.kind === "ai" && by.click);
     if (!isTold) return because("declined_ask_first", { symbols: deed.symbols });
     const wait = ASKING_MS - inSight(toldNo, confirmed);
     return wait > 0 ? because("declined_just_told", { seconds: Math.ceil(wait / 1000) }) : undefined;
@@ -404,13 +414,16 @@ export class TradeGuard {
   #checkSender(token: string, confirmedAt: number): void {
     const preview = this.previews.find(token);
     if (!preview) return;
-    const isOver = preview.declined || this.expired(preview);
+    const expired = this.expired(preview);
+    const isOver = preview.declined || expired;
     const isHeld = preview.onlyUserSends && !preview.left && !isOver && byAi();
     // Whoever has ended it, or has paused the AIs, reads that, and not of a no that came with it.
     const isEnded = isOver || aiStopReason(this) || (newOrderOf(preview) && theCall().revoked?.());
+    const atOnce = preview.madeIn === theCall().begun;
+    const notTheirs = whyNot({ do: "send an order", preparedBy: preview.by, atOnce }, this.opts.rules());
     const reason = isHeld
       ? because("slip_unread")
-      : (whyNot({ do: "send an order", preparedBy: preview.by }, this.opts.rules()) ??
+      : ((notTheirs && (expired ?? notTheirs)) ??
         (isEnded ? undefined : this.#afterNo(preview, confirmedAt)) ??
         leftBehind(this, preview) ??
         (isEnded ? undefined : this.#corrected(preview)));

@@ -27,13 +27,15 @@ export interface Confirmable {
   order: string;
   /** Who prepared it. */
   by: Caller;
+  /** In which call. */
+  madeIn: Call["begun"];
   /** The AI's press in the window that has set this off. */
   press?: Press;
   /**
-   * Its answer has told an AI that its user had just declined something like it: when, and in which call. `seen`: for how long
-   * its slip had stood in sight when that was last told, and when that was.
+   * Its answer has told an AI that its user had just declined something like it: when. `seen`: for how long its slip had stood in
+   * sight when that was last told, and when that was.
    */
-  toldNo?: { at: number; in: Call["begun"]; seen?: { ms: number; at: number } };
+  toldNo?: { at: number; seen?: { ms: number; at: number } };
   /** Seconds from the preview on. */
   standsFor: number;
   expiresAt: number;

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { errorText } from "../../shared/error-text.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
-import { because, isFor, Refusal, reasonsOf, refuse } from "../../shared/refusals/refusals.ts";
+import { because, isFor, Refusal, reasonsOf, refuse, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, OrderError, problemOf } from "../../shared/result.ts";
 import { accountLabel } from "../accounts/book.ts";
@@ -235,12 +235,21 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     return async (args, call) => {
       const { thread } = theCall();
       if (thread) noteBeginning(thread, rt);
-      const yes = await admit(tool, "", args, rt);
-      const run = () => toldUndone(yes, () => tool.run(args, rt, call));
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
       const confirmed = holder?.guard.previews.find(token);
-      if (thread && holder) requireTasks(thread, holder, rt);
+      let yes: Yes | undefined;
+      try {
+        yes = await admit(tool, "", args, rt);
+        if (thread && holder) requireTasks(thread, holder, rt);
+      } catch (error) {
+        // No slip waits for what can't be sent any more: its gate tells why.
+        if (rt.canConfirm(token) || !refusedFor(error, "waits_in_slip")) {
+          if (confirmed) holder?.guard.noteTurnedAway(confirmed, error);
+          throw error;
+        }
+      }
+      const run = () => toldUndone(yes, () => tool.run(args, rt, call));
       const answer = await (holder ? lookingFirst(tool, args, holder, run, confirmed) : run());
       if (thread && holder) noteTold(thread, [holder], rt);
       return forReader(holder ? ofAccount(holder, answer, rt) : answer, args);

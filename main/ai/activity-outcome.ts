@@ -202,6 +202,7 @@ export function detailOf(tool: string, answer: () => Answer): string {
     return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency), usd });
   }
   if (BY_NUMBER.has(tool)) return oneLine(textOf(answer().which), 180);
+  if (tool === "pause_trading") return oneLine(textOf(answer().reason), 180);
   if (tool === "calc_lot_size") {
     const { lot, volume, lots } = answer();
     const size = textOf(lot) || textOf(volume) || textOf(lots);

@@ -340,6 +340,7 @@ test.each<[string, boolean, unknown, string]>([
   ["calc_lot_size", true, { lots: 0.1 }, "0.1 lot"],
   ["delete_journal_note", true, { removed: false }, "Tidak ada yang dihapus."],
   ["save_trade_plan", true, { id: 9 }, "rencana #9"],
+  ["pause_trading", true, { reason: "spread looks wrong" }, "spread looks wrong"],
   ["set_preference", true, { created_by: "chat" }, "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI"],
   ["set_preference", true, { created_by: "user" }, ""],
   ["ui_click", true, { target: "Simpan (button)" }, "“Simpan”"],

@@ -1,6 +1,6 @@
 import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
-import type { AiCli } from "../../shared/ai-clients.ts";
+import { CLI_NAMES } from "../../shared/ai-clients.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
 import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
@@ -152,8 +152,6 @@ export function undoneWords(
   const what = workWords(kind, name, args);
   return withReasons(isSure ? t("Tidak dilakukan: {what}", { what }) : what, why);
 }
-
-const CLI_NAMES: Record<AiCli, string> = { claude: "Claude", codex: "Codex", gemini: "Gemini", qwen: "Qwen" };
 
 /** The window's bar has room for 24 letters. */
 const LONGEST_NAME = 19;

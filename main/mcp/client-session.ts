@@ -12,6 +12,7 @@ import {
   type TaskAtWork,
   type Thread,
 } from "../../core/call/call.ts";
+import { steadyNow } from "../../core/steady-clock.ts";
 import type { UserWish } from "../../core/store/context/records.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
@@ -112,6 +113,10 @@ export async function serveClient(
   const named = callerNamed(source);
   const session = randomUUID();
   let by: Caller = named.kind === "ai" ? { ...named, session } : named;
+  /** What the client's program calls itself. */
+  let program: string | undefined;
+  /** What it has prepared to send by itself, so that no slip asks for it; by the tokens. */
+  const unasked = new Map<string, { offer: SlipOffer; until: number }>();
   const running = new Set<Promise<unknown>>();
   const seatTools = seat && new Set(seat.tools);
   const tasks = source === "terminal" ? hooks.terminalTasks : undefined;
@@ -136,10 +141,27 @@ export async function serveClient(
   /** `unattended`: its caller sends by itself. Only what its user has just declined they see all the same, before it can go. */
   function offer(tool: string, text: string, unattended: boolean): void {
     const preview = JSON.parse(text) as TradePreview<{ why?: readonly Reason[] }>;
-    if (unattended && !isFor(preview.why, "declined_before")) return;
-    if (typeof preview?.confirm_token === "string") {
-      hooks.onPreview?.({ tool, preview, client: session, name: clientName(), ai: lastingName() });
+    if (typeof preview?.confirm_token !== "string") return;
+    const prepared = { tool, preview, client: session, name: program, ai: lastingName() };
+    if (!unattended || isFor(preview.why, "declined_before")) {
+      hooks.onPreview?.(prepared);
+      return;
     }
+    const now = steadyNow();
+    for (const [token, { until }] of unasked) if (until < now) unasked.delete(token);
+    const held = { offer: prepared, until: now + preview.expires_in_s * 1000 };
+    // The newer one stands for those that it repeats.
+    for (const token of [preview.confirm_token, ...(preview.instead_of ?? [])]) unasked.set(token, held);
+  }
+
+  /** Its user sends orders themselves by now: what it was to send before that gets its slip once it would. */
+  function askFor(token: string): void {
+    const held = unasked.get(token);
+    if (!held) return;
+    for (const [other, each] of unasked) if (each === held) unasked.delete(other);
+    const { offer, until } = held;
+    const expires_in_s = Math.floor((until - steadyNow()) / 1000);
+    hooks.onPreview?.({ ...offer, preview: { ...offer.preview, expires_in_s } });
   }
 
   async function call(tool: string, handler: ToolCall, ...[input, extra]: Parameters<ToolCall>): Promise<ToolResult> {
@@ -162,6 +184,7 @@ export async function serveClient(
     tell(() => hooks.onCall?.({ ...report, task: task?.isSure ? task.id : undefined }));
     const unattended = seat !== undefined || (source === "terminal" && hooks.terminalSends?.() === true);
     if (!result.isError && PREVIEW_TOOLS.has(tool)) tell(() => offer(tool, text, unattended));
+    if (facts && isFor(facts.why, "waits_in_slip")) tell(() => askFor(String(args.confirm_token)));
     return result;
   }
 
@@ -188,7 +211,8 @@ export async function serveClient(
 
   server.server.oninitialized = () => {
     const name = server.server.getClientVersion()?.name ?? "";
-    if (by.kind === "ai" && source === "mcp") by = { ...by, name: oneLine(name, LONGEST_NAME) || undefined };
+    program = oneLine(name, LONGEST_NAME) || undefined;
+    if (by.kind === "ai" && source === "mcp") by = { ...by, name: program };
     hooks.onName?.(name);
     if (!seat) tell(() => begin(by, () => hooks.onBegun?.(thread)));
   };

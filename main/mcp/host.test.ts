@@ -355,10 +355,28 @@ describe("with the core behind it", () => {
     expect(await callTool(terminal, "confirm_trade", { confirm_token })).toMatchObject({ failed: false });
     expect(onPreview).toHaveBeenCalledTimes(1);
 
+    // What it was to send by itself gets its slip once it would, if its user has taken that over since.
+    const held = await preview();
+    const lapsed = await preview();
+    terminalSends = false;
+    const confirm = ({ confirm_token }: typeof held) => callTool(terminal, "confirm_trade", { confirm_token });
+    const asked = () => onPreview.mock.calls.map(([{ preview }]) => preview.confirm_token);
+    expect((await confirm(held)).text).toContain("Its slip is open there or comes next");
+    expect(asked()).toEqual([offered.confirm_token, lapsed.confirm_token]);
+    const refusals = () =>
+      core.rt.audit.recent(1, null).map(({ outcome, source, detail }) => [outcome, source, JSON.stringify(detail)]);
+    expect(refusals()).toEqual([["rejected", "terminal", expect.stringContaining("waits_in_slip")]]);
+    core.rt.accounts.values().next().value!.guard.forgetPreviews();
+    expect((await confirm(lapsed)).text).toContain("the user has changed the risk limits");
+    expect(refusals()).toEqual([["rejected", "terminal", expect.stringContaining("limits_changed_since")]]);
+    expect(onPreview).toHaveBeenCalledTimes(2);
+    onPreview.mockClear();
+    terminalSends = true;
+
     // What its user has declined they see, also where its AI may send it.
     const { confirm_token: declined } = await preview();
     begin(OWNER, () => core.rt.decline(declined));
     await preview();
-    expect(onPreview).toHaveBeenCalledTimes(2);
+    expect(onPreview).toHaveBeenCalledTimes(1);
   });
 });

@@ -150,8 +150,9 @@ export const PERMISSION_REASONS = {
     id: "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
     en: "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),
-  terminal_prepares: wording({
-    ai: "Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Nothing was sent, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app. A conditional order can't be prepared like that: an outside AI client can set one, or you once the user lets the Terminal's AI send orders by itself (Settings > AI).",
+  terminal_prepares: wording<{ rest?: true }>({
+    ai: ({ rest }) =>
+      `Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. ${rest ? "The rest was not sent" : "Nothing was sent"}, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app. A conditional order can't be prepared like that: an outside AI client can set one, or you once the user lets the Terminal's AI send orders by itself (Settings > AI).`,
     id: "Tidak dikirim: order dari AI di Terminal menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
     en: "Not sent: orders from the AI in the Terminal wait for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
-import { outsideAi } from "../../shared/outside-ai.ts";
 import { userBusy, userOnWay } from "../ai-control/guide/user-idle.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
@@ -15,6 +14,7 @@ import { useGone } from "./gone.ts";
 import { SlipContext } from "./open-slip.ts";
 import { OrderSlip } from "./order-slip.tsx";
 import type { SlipPreview } from "./preview.ts";
+import { senderOf } from "./sender.ts";
 import type { SlipSession } from "./session.ts";
 
 const SEEN_EVERY_MS = 1000;
@@ -34,13 +34,14 @@ const newDesk = () =>
 /** The orders that AIs prepare, also one from before the page was loaded. */
 function useOffers(desk: SlipDesk): void {
   useEffect(() => {
-    const show = ({ client, name = "claude", ...offer }: SlipOffer) => {
+    const show = (offered: SlipOffer) => {
+      const { client, ...offer } = offered;
       if (client === undefined) {
         const title = t("Dari sebelum jendela dimuat ulang");
         return desk.open({ title, ...offer, onClose: () => windowApi.slipClosed(offer.preview.confirm_token) });
       }
       const ofChat = client === "chat";
-      const sender = ofChat ? "AI Chat" : /^claude([- ](ai|code|desktop))?$/i.test(name) ? "Claude" : outsideAi(name);
+      const sender = senderOf(offered);
       const title = t("Preview dari {name}", { name: sender });
       const onClose = () => {
         windowApi.slipClosed(offer.preview.confirm_token);

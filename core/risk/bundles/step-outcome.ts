@@ -70,7 +70,8 @@ export const hasLeft = (steps: readonly Pick<BundleStep, "sent" | "fate">[]): bo
 /** Whoever reads that no order was sent, though some of those before it were, would ask for all of them again. */
 export function asRest<Step extends Partial<Problem>>(step: Step, before: Parameters<typeof hasLeft>[0]): Step {
   const { why = [] } = step;
-  if (!hasLeft(before) || !isFor(why, "ai_paused", "ai_orders_held", "declined_ask_first")) return step;
+  if (!hasLeft(before) || !isFor(why, "ai_paused", "ai_orders_held", "declined_ask_first", "terminal_prepares"))
+    return step;
   const rest = why.map(({ code, facts }) => ({ code, facts: { ...facts, rest: true } }));
   return { ...step, ...problemOf(new Refusal(rest)) };
 }
