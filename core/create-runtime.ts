@@ -163,12 +163,12 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const row = stores.automations.get(conditional);
         return row?.kind === "conditional" && isTakenBack(row);
       },
-      wishes: () => ({
+      wishes: (since) => ({
         preferences: stores.context
           .preferences(key)
-          .filter(({ created_by }) => created_by === "user")
+          .filter(({ created_by, updated_at }) => created_by === "user" && updated_at > (since ?? ""))
           .map(({ text }) => text),
-        notes: stores.context.wordsInNotes(key),
+        notes: stores.context.wordsInNotes(key, since),
         mayBeReal: mayBeReal(book.get(key)),
       }),
       watchOf: (ticket) => stores.watches.ofTicket(key, ticket),

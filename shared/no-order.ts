@@ -70,8 +70,10 @@ const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?
 /** No "buy stop". */
 const STOP =
   "(?<!\\b(?:buy|sell|an?|the|limit) )(?:stop|pause|hold off(?: on)?|berhenti|hentikan)(?: (?:opening|placing|taking|buka|any|more|new)){0,3}";
+/** "No more gold", "don't buy any more gold"; "I have no gold" is none. */
+const NO_MORE_OF = `(?:(?<!\\b(?:is|are|have|has) )(?:no|tidak ada|jangan)(?: (?:any|more|new))*(?: (?:buying|selling|trading))? ${GOLD}(?: at all)?|${NOT} (?:buy|sell|trade)(?: any)? more ${GOLD})`;
 /** Unlike "don't buy", which leaves the other side, whoever stops that wants none. */
-const NO_MORE = `(?:${STOP}(?: all)? (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam) dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
+const NO_MORE = `(?:${NO_MORE_OF}|${STOP}(?: all)? (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam) dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
 /** "Jangan langsung beli", but no "don't buy right away, wait for the retest". */
 const HASTE = `(?:(?:jangan|don't) (?:langsung|asal|just) (?:${ORDER}|${ENTRY}|${SIDE})|${NOT} (?:${ENTRY}|${SIDE}) (?:right away|straight away|immediately))(?!,? (?:tapi |but )?(?:tunggu|wait)\\b)`;
 /**
@@ -85,12 +87,17 @@ const NO_ENTRY = new RegExp(
 const TO_BE_TOLD = new RegExp(`^.*\\b${REPORT}\\b`);
 const CONDITION = new RegExp(`${IF_BEGINS}|${OTHERWISE}`);
 
+/** "Don't buy gold" is against any buy, once it is known that one is meant. */
+const noSide = (verb: string) =>
+  new RegExp(`\\b(?:${NOT}${PUT}|${NO}|${STOP}) ${verb}(?: (?:${ANYTHING}|${GOLD}|it|them))?(?=${SAID})`);
+const NO_SIDE = { BUY: noSide("(?:buy(?:s|ing)?|beli)"), SELL: noSide("(?:sell(?:s|ing)?|jual)") };
+
 /** Whether a sentence says so before its first condition. */
-function saysNoEntry(sentence: string): boolean {
+function saysNoEntry(sentence: string, words: RegExp): boolean {
   const said = `. ${sentence.trim()}`;
   const told = TO_BE_TOLD.exec(said)?.[0].length ?? 0;
   const condition = said.slice(told).search(CONDITION);
-  return NO_ENTRY.test(condition < 0 ? said : said.slice(0, told + condition));
+  return words.test(condition < 0 ? said : said.slice(0, told + condition));
 }
 
 const ME = "(?:me|saya)";
@@ -315,10 +322,14 @@ export function wantsNoOrder(request: string): boolean {
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(linesOf(said).join(". ")) ||
     onlyAsks(linesOf(said).join(". ")) ||
-    sentencesOf(own).some(saysNoEntry) ||
+    sentencesOf(own).some((sentence) => saysNoEntry(sentence, NO_ENTRY)) ||
     sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );
 }
+
+/** Whether a text that is about an order of this side forbids that side. */
+export const forbidsSide = (side: keyof typeof NO_SIDE, text: string): boolean =>
+  sentencesOf(spelled(text)).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
 
 /** "Yes, gold" answers what was asked back, and asks for nothing by itself. */
 const MAX_ANSWER = 4;

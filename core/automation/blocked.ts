@@ -6,6 +6,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
+import { writtenAgainst } from "../desks/own-words.ts";
 import { entriesLimit, entriesProblems, spreadProblems, stopProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
@@ -135,6 +136,22 @@ function noteWaiting(rt: Runtime, id: number, noted: Partial<ConditionalOrder>):
 const followsDay = ({ broker, limits }: TradeGuard): boolean =>
   limits.max_daily_loss_usd !== null && broker.condSupported();
 
+/** An AI that sets an order has read what its user wishes by then. What they write later may want it no more. */
+export const knownSince = ({ created_at, data }: ConditionalRow): string => data.known_since ?? created_at;
+
+/** What its user has written against an AI's order since that was set. */
+export function unwanted(guard: TradeGuard, row: ConditionalRow): Reason[] {
+  if (row.created_by === "user") return [];
+  const text = writtenAgainst(guard, row.data.order, knownSince(row));
+  return text ? [because("conditional_unwanted", { text })] : [];
+}
+
+/** What would refuse the order, no matter when its condition comes true. */
+export const standingAgainst = async (guard: TradeGuard, row: ConditionalRow): Promise<Reason[]> => [
+  ...unwanted(guard, row),
+  ...(await guard.condProblems(row.data.symbol, row.data.order.volume)),
+];
+
 function heldFrom(guard: TradeGuard, maker: string): Reason[] {
   if (guard.opts.rules().pause) return [because("conditional_paused")];
   const reason = arrangedBy(callerNamed(maker), () => aiStopReason(guard, true));
@@ -142,14 +159,11 @@ function heldFrom(guard: TradeGuard, maker: string): Reason[] {
 }
 
 /** With the `day`, also whether it has room for the order's stop. */
-async function problemsOf(
-  guard: TradeGuard,
-  { created_by, data }: ConditionalRow,
-  day?: DayAtStops,
-): Promise<Reason[]> {
+async function problemsOf(guard: TradeGuard, row: ConditionalRow, day?: DayAtStops): Promise<Reason[]> {
   const { broker, limits } = guard;
+  const { created_by, data } = row;
   const { symbol, order } = data;
-  const problems = [...heldFrom(guard, created_by), ...(await guard.condProblems(symbol, order.volume))];
+  const problems = [...heldFrom(guard, created_by), ...(await standingAgainst(guard, row))];
   const watched = [limits.max_risk_per_trade_usd, limits.max_spread_points, limits.news_block_minutes];
   if (!day && !data.level_passed && watched.every((limit) => limit === null)) return problems;
   const [{ currency, server_time }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);

@@ -1650,6 +1650,49 @@ describe("orders that the expert keeps", () => {
   });
 });
 
+test.each(["1.23", "1.27"])(
+  "an AI's order that its user has written against since isn't sent, under expert %s",
+  async (ea) => {
+    await start(ea);
+    const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, sl: 1980 };
+    const thread = {};
+    const ai = { kind: "ai", client: "mcp", name: "Uma" } as const;
+    const asAi = (tool: string, input = {}) => begin(ai, () => core.call(tool, input), { thread });
+    const set = async (level: number, more = {}): Promise<number> =>
+      (await asAi("set_conditional_order", { ...order, level, ...more })).id;
+    const bought = await set(2010);
+    const putBack = await set(2011, { beside: [bought] });
+    const freed = await set(2012, { beside: [bought, putBack] });
+    const sell = await set(2013, { side: "SELL", sl: 2030 });
+    const own = (await core.call("set_conditional_order", { ...order, level: 2014 })).id;
+
+    await core.call("set_preference", { key: "gold", text: "Don't buy any more gold today" });
+    await pass();
+    const why = [{ code: "conditional_unwanted", facts: { text: "Don't buy any more gold today" } }];
+    const { conditional_orders } = await core.call("list_automations");
+    const blocked = conditional_orders.filter((one: { why?: unknown }) => one.why);
+    expect(blocked).toMatchObject([freed, putBack, bought].map((id) => ({ id, why })));
+    expect(terminal.expert.conditions.size).toBe(ea === "1.27" ? 2 : 0);
+
+    // Its user may want one all the same, which a mere undo doesn't say. An AI that has read their words has asked them.
+    const again = async (cancelled: number, more = {}): Promise<number> => {
+      await core.call("cancel_automation", { id: cancelled });
+      const { level } = row(cancelled)!.data.condition;
+      return (await core.call("set_conditional_order", { ...order, level, cancelled, ...more })).id;
+    };
+    const [held, wanted] = [await again(putBack), await again(freed, { wanted: true })];
+    await asAi("get_preferences");
+    const later = await set(2015, { beside: [bought, held, wanted] });
+    terminal.setPrice("XAUUSD", 2016);
+    await core.call("list_auto_stops");
+    await pass();
+    for (const id of [sell, own, wanted, later]) expect(row(id)).toMatchObject({ status: "sent" });
+    for (const id of [bought, held])
+      expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why } });
+    expect(terminal.account.positions.size).toBe(4);
+  },
+);
+
 test("a highlight leaves the chart when its time is up, unless its user has made it theirs", async () => {
   await start("1.27");
   const points = [{ t: 1, p: 2000 }];

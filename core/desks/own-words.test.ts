@@ -22,6 +22,12 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Don't trade oil without asking me.", { symbol: "CL.f" }],
   ["Buy gold, don't trade silver.", { symbol: "XAGUSD" }],
   ["Buy gold, no sells today.", { side: "SELL" }],
+  ["No more gold today"],
+  ["No gold at all this week.", { side: "SELL" }],
+  ["Don't buy any more gold."],
+  ["Jangan emas dulu"],
+  ["Don't buy gold, sell it."],
+  ["Jangan jual emas", { side: "SELL" }],
 ])("the preference %j holds an order, which names it: %j", (preference, order) =>
   expect(whyHeld(preference, { ...GOLD_BUY, ...order })).toContain(`"${preference}"`),
 );
@@ -37,5 +43,13 @@ test.each([
   "Buy gold, no sells today.",
   "Only buy gold above the EMA 200, otherwise don't trade",
   "Don't trade before the London open",
+  "No more silver today",
+  "Don't sell any more gold.",
+  "Don't sell gold, buy it.",
+  "If the spread is wide, don't buy gold",
+  "Never buy gold without a stop",
+  "Buy gold twice a day, no more.",
+  "Don't buy more than 0.1 lots of gold",
+  "No gold trades over the weekend",
   "Jangan trading pas berita",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());

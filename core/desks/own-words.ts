@@ -1,7 +1,7 @@
 import { type AskedSize, askedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
-import { wantsNoOrder } from "../../shared/no-order.ts";
+import { forbidsSide, wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -12,7 +12,8 @@ import type { Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
 import { type AimedOrder, wordsFor } from "./words-for.ts";
 
-const wishesOn = ({ opts }: TradeGuard): Wishes => opts.wishes?.() ?? { preferences: [], notes: [], mayBeReal: true };
+const wishesOn = ({ opts }: TradeGuard, since?: string): Wishes =>
+  opts.wishes?.(since) ?? { preferences: [], notes: [], mayBeReal: true };
 
 /** What they have written for all desks. */
 const standingOn = (guard: TradeGuard): readonly string[] => {
@@ -28,7 +29,8 @@ export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "requ
   trigger === "watch" ? request.split("\n").slice(1).join("\n") : request;
 
 /** Beside a wish for the order, "tell me when there is news" wants none less. */
-const wantsNone = ({ side, symbol }: AimedOrder, wish: string) => wantsNoOrder(`${side} ${symbol}\n${wish}`);
+const wantsNone = ({ side, symbol }: AimedOrder, wish: string) =>
+  wantsNoOrder(`${side} ${symbol}\n${wish}`) || forbidsSide(side, wish);
 const MOST_QUOTED = 200;
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
@@ -44,6 +46,14 @@ export function whyLeft(guard: TradeGuard, said: readonly string[], order: Aimed
   return preference === undefined
     ? ct('Order ini menunggu Anda, karena catatan Anda di Pengaturan > AI: "{text}"', { text })
     : ct('Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"', { text });
+}
+
+/** What they have written `since` then that wants no such order, or none without their yes. */
+export function writtenAgainst(guard: TradeGuard, order: AimedOrder, since: string): string | undefined {
+  const { preferences, notes, mayBeReal } = wishesOn(guard, since);
+  const isAgainst = (wish: string) => (mayBeReal && speaksOfDemo(wish)) || wantsNone(order, wordsFor(order, wish));
+  const text = [...preferences, ...notes].find(isAgainst);
+  return text && oneLine(text, MOST_QUOTED);
 }
 
 /** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */

@@ -53,7 +53,8 @@ export interface GuardOptions {
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   /** Whether this conditional order, whose answer was lost, is known by now to be gone without having been sent. */
   isTakenBack?: (conditional: number) => boolean;
-  wishes?: () => Wishes;
+  /** All that holds now, or only what they have written `since` then. */
+  wishes?: (since?: string) => Wishes;
   watchOf?: (ticket: number) => TicketWatch | undefined;
   /** For a desk whose order is about to leave: orders by AI are paused if this data is older than what the desks have sent. */
   pauseIfOlder?: () => Promise<void>;

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { JournalTags } from "../../shared/journal.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
+import type { UserWish } from "./context/records.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -53,6 +54,12 @@ interface JournalQuery {
   tag?: string;
   limit?: number;
 }
+
+/** The user's own words on a position, which no AI's are. */
+export const wishOf = ({ id, account, at, ticket, note, created_by }: JournalNote): UserWish[] =>
+  created_by === "user" && ticket !== null
+    ? [{ what: "journal note", id, account, at, text: `#${ticket}: ${note}` }]
+    : [];
 
 const tagList = z.array(z.string());
 const toTag = (tag: string): string => tag.trim().toLowerCase();

@@ -46,7 +46,7 @@ export async function admit(
   const isNewWork = leaves !== undefined && !ends;
   const wasDeclined = [deed ?? [], isNewWork ? LEAVING : []].flat().some((one) => declined.last(one) !== undefined);
   const ask = permit(act, rt.rules()) ?? (wasDeclined ? "declined" : undefined);
-  requireWishes(tool, args, account, rt);
+  await requireWishes(tool, args, account, rt);
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   // What would hold the order after their yes comes before it.
   const beside = ask && symbol ? await there(() => besideOrder(tool, symbol, args, rt)) : undefined;

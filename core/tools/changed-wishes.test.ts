@@ -79,6 +79,44 @@ test("a close waits only until its AI has heard what its user has since said of 
   expect(await call("close_all_now")).toMatchObject({ executed: true });
 });
 
+test("an AI hears once what its user has noted on a position before it closes or loosens that one, never to protect it", async () => {
+  const { core, terminal, client } = await wishfulCore();
+  terminal.setPrice("EURUSD", 1.1);
+  const open = () => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, sl: 1.09, own: true, time: 0 }).ticket;
+  const [ticket, other] = [open(), open()];
+  const note = (text: string, on = ticket) => core.call("add_journal_note", { note: text, ticket: on });
+  const call = client();
+  const confirm = ({ confirm_token }: { confirm_token: string }) => call("confirm_trade", { confirm_token });
+  await call("get_agent_context");
+  await call("add_journal_note", { note: "I close it", ticket });
+  await note("Leave this one alone");
+  const half = { ticket, volume: 0.05 };
+  expect(await call("preview_close_position", { ticket: other })).not.toHaveProperty("user_wishes");
+  const close = await call("preview_close_position", half);
+  expect(close.user_wishes).toContain(`journal, on what this changes or closes: "#${ticket}: Leave this one alone".`);
+  await call("preview_order", BUY);
+  const again = await call("preview_close_position", half);
+  expect(again).not.toHaveProperty("user_wishes");
+
+  const tighter = await call("preview_modify_position", { ticket, sl: 1.095 });
+  await note("I said alone");
+  expect(await confirm(tighter)).toMatchObject({ executed: true });
+  const wider = await call("preview_modify_position", { ticket, sl: 1.08 });
+  expect(wider.user_wishes).toContain("I said alone");
+  await note("Its stop stays");
+  await expect(confirm(wider)).rejects.toThrow("Its stop stays");
+  await note("Hands off");
+  await expect(confirm(again)).rejects.toThrow("Hands off");
+  expect(await confirm(again)).toMatchObject({ executed: true });
+
+  await note("Entered at the retest", other);
+  await note("I close this myself");
+  await call("get_journal", { ticket });
+  await note("Only I close this", other);
+  await expect(call("close_all_now")).rejects.toThrow(/closes: "#\d+: Only I close this"\./);
+  expect(await call("close_all_now")).toMatchObject({ executed: true, positions: 2 });
+});
+
 test("an AI at work hears what its user has decided about the strategies, notes and plans that it knows", async () => {
   const { core, client } = await wishfulCore();
   const call = client();

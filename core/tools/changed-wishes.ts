@@ -4,9 +4,11 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { type Thread, theCall } from "../call/call.ts";
 import { newOrderOf } from "../risk/also-sent.ts";
-import { requestsOf } from "../risk/turns.ts";
+import type { StoredPreview } from "../risk/open-previews.ts";
+import { previewsOf } from "../risk/turns.ts";
 import type { Runtime } from "../runtime.ts";
 import { latelySince, type UserWish } from "../store/context/records.ts";
+import { type JournalNote, wishOf } from "../store/journal.ts";
 import { refusedOrder } from "./refused-order.ts";
 import type { AnyTool } from "./tool.ts";
 
@@ -20,12 +22,13 @@ const NEWS = {
   withdrawn: "Strategies that they have paused or retired",
   cancelled: "Trade plans that they have cancelled",
   deleted: "Strategies and notes that are deleted",
+  noted: "In their journal, on what this changes or closes",
 };
 
 /** What the user has said, decided, taken back or put aside since somebody read their wishes. */
 export type ChangedWishes = Record<keyof typeof NEWS, string[]>;
 
-export type Thing = "preference" | "note" | "strategy" | "trade plan";
+export type Thing = "preference" | "note" | "strategy" | "trade plan" | "journal note";
 
 /** A strategy stays the same one, whatever its user decides about it. */
 const thingOf = ({ what }: UserWish): Thing =>
@@ -40,9 +43,12 @@ const isOf = (account: string | undefined, wish: UserWish) => wish.account === n
 
 const isOfLate = ({ what, at }: UserWish) => what !== "preference" && at > latelySince();
 
-/** Whoever has read nothing yet still has to hear of all preferences, and of what their user has decided of late. */
+/**
+ * Whoever has read nothing yet still has to hear of all preferences, of all that stands in the journal on a position, and of what
+ * their user has decided of late.
+ */
 const knownBy = ({ wishes }: Thread, now: readonly UserWish[]) =>
-  wishes ?? now.filter((wish) => wish.what !== "preference" && !isOfLate(wish));
+  wishes ?? now.filter((wish) => wish.what !== "preference" && wish.what !== "journal note" && !isOfLate(wish));
 
 /** For one account; without one, what holds for all of them. */
 export function changedWishes(
@@ -64,6 +70,7 @@ export function changedWishes(
     approved: since("approved strategy"),
     withdrawn: since("withdrawn strategy"),
     cancelled: since("trade plan"),
+    noted: since("journal note"),
     deleted: (["strategy", "approved strategy", "note"] as const).flatMap((what) => only(what, gone, now)),
   };
   return Object.values(changed).some(({ length }) => length > 0) ? changed : undefined;
@@ -77,7 +84,9 @@ export function lateWishes(now: readonly UserWish[], account: string | undefined
 
 /** Notes that a client knows these wishes as they are now. */
 function noteKnown(thread: Thread, now: readonly UserWish[], isRead: (wish: UserWish) => boolean): void {
-  thread.wishes = [...knownBy(thread, now).filter((wish) => !isRead(wish)), ...now.filter(isRead)];
+  // Of the journal, `now` holds only what is about some positions.
+  const stays = (wish: UserWish) => wish.what === "journal note" && !now.some((one) => isSame(one, wish));
+  thread.wishes = [...knownBy(thread, now).filter((wish) => !isRead(wish) || stays(wish)), ...now.filter(isRead)];
 }
 
 /** All that its user wishes on this account, or only what is about such things. */
@@ -93,6 +102,13 @@ export function noteWishes(
 /** Only these, which the client has read, or has written down or deleted itself in the words of its user. */
 export function noteSome(thread: Thread, now: readonly UserWish[], thing: Thing, ids: readonly number[]): void {
   noteKnown(thread, now, (wish) => thingOf(wish) === thing && ids.includes(wish.id));
+}
+
+export function noteJournalRead(rt: Runtime, notes: readonly JournalNote[]): void {
+  const { thread } = theCall();
+  const read = notes.flatMap(wishOf);
+  const ids = read.map(({ id }) => id);
+  if (thread && ids.length > 0) noteSome(thread, [...rt.context.wishes(), ...read], "journal note", ids);
 }
 
 /** A sentence for each kind of news that there is. */
@@ -121,14 +137,48 @@ const ENTRY_HAND_INS: ReadonlySet<string> = new Set([
 const mayEnter = ({ name }: AnyTool, { findings }: Args): boolean =>
   ENTRY_HAND_INS.has(name) && !(Array.isArray(findings) && findings.length === 0);
 
+/** So many of the latest in the journal are looked through before all positions are closed. */
+const MOST_NOTES = 1000;
+
 /** "Close all but #934500001": what else somebody wishes no close waits for. */
 const OF_CLOSING = /\b(?:clos(?:e|es|ed|ing)|exit(?:s|ing)?|(?:di)?tutup|menutup)\b|\d{5,}/i;
 
-/**
- * What a call sends with nothing to be read before it, by how the gate of its account refuses that. `closes`: only what speaks of
- * closing may hold it up.
- */
-function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
+/** What its user has noted on the positions that these change or close. */
+function notesOn(previews: readonly StoredPreview[], account: string, rt: Runtime): UserWish[] {
+  const tickets = previews.flatMap(({ request }) => {
+    if ("ticket" in request) return request.ticket;
+    return "tickets" in request ? request.tickets.split(",").map(Number) : [];
+  });
+  return tickets.flatMap((ticket) => rt.journal.list({ account, ticket }).flatMap(wishOf));
+}
+
+/** The same of all that is open, as far as it speaks of closing. */
+async function notesOfClosing({ key, broker }: TradingAccount, rt: Runtime): Promise<UserWish[]> {
+  const notes = rt.journal.list({ account: key, limit: MOST_NOTES }).filter(({ note }) => OF_CLOSING.test(note));
+  if (notes.length === 0) return [];
+  const open = await broker.getPositions().catch(() => []);
+  return notes.filter((note) => open.some(({ ticket }) => ticket === note.ticket)).flatMap(wishOf);
+}
+
+const closes = ({ request }: StoredPreview) => request.action.startsWith("close");
+
+/** Whoever tightens a stop, or has one follow the price, waits for nothing. */
+const onlyProtects = (preview: StoredPreview) => {
+  const { request, raisesRisk, seen } = preview;
+  const movesTarget = "tp" in request && request.tp !== undefined && request.tp !== seen?.tp;
+  return !closes(preview) && !raisesRisk && !movesTarget;
+};
+
+interface Sends {
+  key: string;
+  /** How the gate of its account refuses it. */
+  refusal(why: readonly Reason[]): Error;
+  /** What opens nothing is held up only by notes on its positions, and a close also by what speaks of closing. */
+  ends?: { closes: boolean; notes: readonly UserWish[] };
+}
+
+/** What a call sends with nothing to be read before it. */
+async function sentBy(tool: AnyTool, args: Args, key: string, rt: Runtime): Promise<Sends | undefined> {
   // What a desk's AI hands in the program carries out.
   if (theCall().by.kind === "seat") return mayEnter(tool, args) ? { key, refusal: refused } : undefined;
   if (tool.does !== "sends") return undefined;
@@ -136,14 +186,14 @@ function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
   if (account) {
     return tool.opensRisk
       ? { key, refusal: refusedOrder.bind(null, tool, args, account) }
-      : { key, refusal: refused, closes: true };
+      : { key, refusal: refused, ends: { closes: true, notes: await notesOfClosing(account, rt) } };
   }
   for (const { key, guard } of rt.accounts.values()) {
     const preview = guard.previews.find(String(args.confirm_token));
     if (!preview) continue;
     if (!newOrderOf(preview)) {
-      const closes = requestsOf(preview).some(({ action }) => action.startsWith("close"));
-      return closes ? { key, refusal: refused, closes } : undefined;
+      const changes = previewsOf(preview).filter((one) => !onlyProtects(one));
+      return { key, refusal: refused, ends: { closes: changes.some(closes), notes: notesOn(changes, key, rt) } };
     }
     const asked = "legs" in preview ? preview.asked : preview.request;
     return { key, refusal: guard.refusal.bind(guard, asked, preview.symbol) };
@@ -154,24 +204,27 @@ function refusalOf(tool: AnyTool, args: Args, key: string, rt: Runtime) {
 const refused = (why: readonly Reason[]) => new Refusal(why);
 
 /** Refuses once what would send an order by wishes that its user has changed since its AI read them. */
-export function requireWishes(tool: AnyTool, args: Args, account: string, rt: Runtime): void {
+export async function requireWishes(tool: AnyTool, args: Args, account: string, rt: Runtime): Promise<void> {
   const { press, thread = press?.thread } = theCall();
-  const sends = thread && refusalOf(tool, args, account, rt);
+  const sends = thread && (await sentBy(tool, args, account, rt));
   if (!sends) return;
-  const now = rt.context.wishes();
-  const changed = changedWishes(thread, now, sends.key);
-  if (!changed || (sends.closes && ![...changed.said, ...changed.corrected].some((text) => OF_CLOSING.test(text))))
-    return;
-  noteWishes(thread, now, sends.key);
+  const { key, ends } = sends;
+  const now = [...rt.context.wishes(), ...(ends?.notes ?? [])];
+  const changed = changedWishes(thread, now, key);
+  if (!changed) return;
+  const ofClosing = () => [...changed.said, ...changed.corrected].some((text) => OF_CLOSING.test(text));
+  if (ends && changed.noted.length === 0 && !(ends.closes && ofClosing())) return;
+  noteWishes(thread, now, key);
   throw sends.refusal([because("wishes_changed", { news: told(changed) })]);
 }
 
 /** The answer to what may lead to an order, with what its user has changed in their wishes since its AI read them. */
-export function withWishes(tool: AnyTool, answer: unknown, { key }: TradingAccount, rt: Runtime): unknown {
+export function withWishes(tool: AnyTool, answer: unknown, { key, guard }: TradingAccount, rt: Runtime): unknown {
   const { thread } = theCall();
   const leads = tool.does === "previews" || tool.does === "sends" || tool.leadsToOrders;
   if (!thread || !leads || !isRecord(answer)) return answer;
-  const now = rt.context.wishes();
+  const preview = guard.previews.find(String(answer.confirm_token));
+  const now = [...rt.context.wishes(), ...(preview ? notesOn(previewsOf(preview), key, rt) : [])];
   const changed = changedWishes(thread, now, key);
   const news = changed && { user_wishes: told(changed) };
   noteWishes(thread, now, key);

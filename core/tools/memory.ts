@@ -10,6 +10,7 @@ import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
+import { noteJournalRead } from "./changed-wishes.ts";
 import { namesOf, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
@@ -159,8 +160,11 @@ export const memoryTools = [
       strategy_id: id.optional(),
       limit: noteLimit,
     },
-    run: async ({ symbol, ...asked }, rt) =>
-      rt.journal.list({ ...journalQuery(asked), symbols: await namesOf(rt, symbol) }),
+    async run({ symbol, ...asked }, rt) {
+      const notes = rt.journal.list({ ...journalQuery(asked), symbols: await namesOf(rt, symbol) });
+      noteJournalRead(rt, notes);
+      return notes;
+    },
     away: ({ symbol, ...asked }, rt) =>
       rt.journal
         .tags()

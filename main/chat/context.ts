@@ -113,6 +113,7 @@ const NEWS: Record<keyof ChangedWishes, string> = {
   withdrawn: "Strategi yang dijeda atau dihentikan pengguna",
   cancelled: "Rencana trade yang dibatalkan pengguna",
   deleted: "Strategi dan catatan yang sudah dihapus",
+  noted: "Catatan jurnal pengguna tentang posisinya",
 };
 
 /** The conversation holds what they were before. */

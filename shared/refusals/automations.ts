@@ -159,6 +159,13 @@ export const AUTOMATION_REASONS = {
         : "This order is kept by the EA of another MT5, which isn't connected. It is sent only from there, so that it can't go out twice. If you no longer use that MT5, cancel the order and set it again.",
   }),
 
+  /** Its user has written `text` since an AI has set the order. */
+  conditional_unwanted: wording<{ text: string }>({
+    ai: 'the user has written since it was set: "{text}". So it isn\'t sent. Ask them whether they still want it, and on their yes cancel it, if it still waits, and set it again',
+    id: 'Order ini tidak dikirim, karena sesudah dipasang AI Anda menulis di Pengaturan > AI: "{text}"',
+    en: 'This order isn\'t sent, because since an AI has set it you have written in Settings > AI: "{text}"',
+  }),
+
   // Found out later
   conditional_taken_back: wording({
     ai: "the EA did not answer when it was given this order. The order was taken back, and not sent",

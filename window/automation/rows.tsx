@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
 import { accountName } from "../account/account.ts";
 import { isSkippedInPause } from "../account/armed.ts";
@@ -260,16 +261,23 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
   );
 }
 
-/** Sets a cancelled order as it was, through the checks of a new one: the price may have passed its level meanwhile. */
-async function setAgain({ id, symbol, condition, order, note, expires_at }: Conditional, account?: string | null) {
+/**
+ * Sets a cancelled order as it was, through the checks of a new one: the price may have passed its level meanwhile. `wanted`: its
+ * user has been told what they have written against it since.
+ */
+async function setAgain(
+  { id, symbol, condition, order, note, expires_at }: Conditional,
+  account?: string | null,
+  wanted?: true,
+) {
   const { type, level, timeframe } = condition;
   const { side, type: kind, price, volume, sl = 0, tp } = order;
   const minutes = Math.ceil((Date.parse(expires_at) - Date.now()) / 60_000);
   const answer = await callTool("set_conditional_order", {
-    ...{ account: account ?? undefined, symbol, condition: type, level, timeframe, note, cancelled: id },
+    ...{ account: account ?? undefined, symbol, condition: type, level, timeframe, note, cancelled: id, wanted },
     ...{ side, type: kind, price, volume, sl, tp, valid_minutes: Math.max(5, minutes) },
   });
-  if (!answer.ok) throw new Error(answer.error);
+  return answer;
 }
 
 export function ConditionalRow({ order, act }: { order: Conditional; act: Act }) {
@@ -277,10 +285,17 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
   const cancel = async () => {
     const answer = await callTool("cancel_automation", { id: order.id });
     if (answer.ok && !actorNow()) {
-      const back = () => setAgain(order, answer.data.account);
+      const back = async () => {
+        const set = await setAgain(order, answer.data.account);
+        if (!set.ok) throw new Error(set.error);
+      };
       offerTakeBack({ text: t("Order bersyarat dibatalkan."), back, ai: AI_DENY });
     }
     return answer;
+  };
+  const keep = async () => {
+    const answer = await callTool("cancel_automation", { id: order.id });
+    return answer.ok ? setAgain(order, answer.data.account, true) : answer;
   };
   const account = useRowAccount(order.account ?? null);
   const receipt = conditionalReceipt(order);
@@ -303,6 +318,11 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
         </>
       }
     >
+      {pending && isFor(order.why, "conditional_unwanted") && (
+        <Action starts ai={AI_DENY} run={() => act(keep)}>
+          {t("Tetap pasang")}
+        </Action>
+      )}
       {pending && <Action run={() => act(cancel)}>{t("Batalkan")}</Action>}
     </Row>
   );

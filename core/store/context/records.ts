@@ -54,8 +54,11 @@ export interface Preference extends Written {
 
 /** What the user has said or decided themselves, as an AI that works on has to know it. */
 export interface UserWish {
-  /** A note is one that they have corrected, and a plan one that they have cancelled. A mere strategy is told once it is gone. */
-  what: "preference" | "note" | "strategy" | "approved strategy" | "withdrawn strategy" | "trade plan";
+  /**
+   * A note is one that they have corrected, and a plan one that they have cancelled. A mere strategy is told once it is gone.
+   * What they have noted on a position in the journal is told to whoever changes or closes that one.
+   */
+  what: "preference" | "note" | "strategy" | "approved strategy" | "withdrawn strategy" | "trade plan" | "journal note";
   id: number;
   /** Null for all accounts. */
   account: string | null;

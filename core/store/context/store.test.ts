@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { MAX_ATTACHMENT, MAX_ATTACHMENTS, MAX_NOTES, MAX_PREFERENCES } from "./records.ts";
+import { latelySince, MAX_ATTACHMENT, MAX_ATTACHMENTS, MAX_NOTES, MAX_PREFERENCES } from "./records.ts";
 import { ContextStore } from "./store.ts";
 
 let account: string | undefined;
@@ -50,7 +50,9 @@ test("of a corrected note only what its user has written there counts as their w
   store.updateNote(id, { status: "No trades yet. Ask me first.", decisions: ["Only 0.01 lot"] }, true);
   store.updateNote(id, { goal: "No gold", decisions: [] }, false);
   expect(store.wordsInNotes("words")).toEqual(["Ask me first."]);
-  expect([store.wordsInNotes("words", Date.now() + 15 * 86_400_000), store.wordsInNotes("other")]).toEqual([[], []]);
+  expect([store.wordsInNotes("words", latelySince(Date.now() + 15 * 86_400_000)), store.wordsInNotes("other")]).toEqual(
+    [[], []],
+  );
 });
 
 test("a key stands once for all accounts and once for one; a full list still takes a new text", () => {

@@ -127,8 +127,8 @@ export class ContextStore {
   }
 
   /** What the user has written of late into the account's notes, without what an AI had written there. */
-  wordsInNotes(account: string, now = Date.now()): string[] {
-    return this.#ownWords("account = ? AND updated_at > ?", account, latelySince(now));
+  wordsInNotes(account: string, since = latelySince()): string[] {
+    return this.#ownWords("account = ? AND updated_at > ?", account, since);
   }
 
   removeNote(id: number): boolean {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { conditionedOrder } from "../../../shared/condition-text.ts";
 import { oneLine } from "../../../shared/one-line.ts";
-import { because, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
+import { because, isFor, refuse, remarks, toAi } from "../../../shared/refusals/refusals.ts";
 import { uiSourceOf } from "../../../shared/settings.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
@@ -48,7 +48,8 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     ...(isUnwatched && { unwatched: "its account is not connected: nobody watches this order until it is" }),
     ...(status === "pending" &&
       !isUnwatched &&
-      isHeldBack(data) && { needs_app: "the EA keeps only what surely fits into the limits" }),
+      isHeldBack(data) &&
+      !isFor(blocked, "conditional_unwanted") && { needs_app: "the EA keeps only what surely fits into the limits" }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
     ...(maybe_sent && { maybe_sent }),
     expires_at: due_at,

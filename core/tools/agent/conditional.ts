@@ -6,7 +6,14 @@ import { number } from "../../../shared/refusals/wording.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
 import { sum } from "../../analysis/sum.ts";
-import { entryWhenMet, isLevelPassed, lossWhenMet, passedProblems, riskWhenMet } from "../../automation/blocked.ts";
+import {
+  entryWhenMet,
+  isLevelPassed,
+  knownSince,
+  lossWhenMet,
+  passedProblems,
+  riskWhenMet,
+} from "../../automation/blocked.ts";
 import { handToExpert } from "../../automation/ea-handover.ts";
 import { alikeBefore } from "../../automation/maybe-sent.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
@@ -186,6 +193,8 @@ export const conditionalTools = [
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
       /** Its user takes back that they have just cancelled this one. */
       cancelled: z.int().positive().optional().meta(FROM_WINDOW),
+      /** They want that one whatever they have written since it was set. */
+      wanted: z.boolean().optional().meta(FROM_WINDOW),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
     async about({ symbol, condition: when, level, timeframe = "H1", type, price, valid_minutes, ...given }, rt) {
@@ -219,6 +228,7 @@ export const conditionalTools = [
         note,
         beside = [],
         cancelled,
+        wanted,
         ...given
       },
       rt,
@@ -351,7 +361,10 @@ export const conditionalTools = [
       checkStopped();
       checkRoom(rt, key);
       const old = cancelled && !byAi() ? rt.automations.get(cancelled) : undefined;
-      if (old?.kind === "conditional") refuseMadeAgain(waitingFor(rt, key, data), data, old);
+      if (old?.kind === "conditional") {
+        refuseMadeAgain(waitingFor(rt, key, data), data, old);
+        if (!wanted) data.known_since = knownSince(old);
+      }
       const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
       const { created_by, client } = old ?? { created_by: author(), client: clientName() };
       const added = rt.automations.add("conditional", key, data, created_by, due, client);

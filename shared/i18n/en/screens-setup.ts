@@ -260,6 +260,7 @@ export const screensSetup = {
   "Terakhir dilewati: peluang sebelumnya belum selesai": "Last one skipped: the case before it had not finished",
   "Jadwal dibatalkan.": "Schedule cancelled.",
   "Order bersyarat dibatalkan.": "Conditional order cancelled.",
+  "Tetap pasang": "Keep it set",
   "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur":
     "Last one missed: the app was not open, or the computer was asleep, at the time",
 
