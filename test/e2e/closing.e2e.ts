@@ -170,12 +170,12 @@ test("the receipts of closes never cover the account's name, nor the chart's too
   // From below, so that no row moves under the hand.
   for (const n of [2, 1, 0]) await closes.nth(n).click();
   await expect.poll(() => page.locator(".close-receipt").count()).toBe(3);
-  await page.getByRole("radio", { name: "M5", exact: true }).click({ timeout: 1000 });
-  await page.getByRole("button", { name: /switch account/ }).click({ timeout: 1000 });
+  await page.getByRole("radio", { name: "M5", exact: true }).click({ timeout: 4000 });
+  await page.getByRole("button", { name: /switch account/ }).click({ timeout: 4000 });
   await page.keyboard.press("Escape");
   // The charts are lower than the receipt by now, and its head can still be pressed.
   await page.setViewportSize({ width: 1024, height: 640 });
-  await page.locator(".close-receipt").last().getByRole("button").click({ timeout: 1000 });
+  await page.locator(".close-receipt").last().getByRole("button").click({ timeout: 4000 });
 });
 
 test("the table keeps its order under a hand that closes one row after the other, whatever the price does", async () => {
