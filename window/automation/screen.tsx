@@ -223,13 +223,12 @@ function Automations() {
     const own = armed.find(({ account }) => account === one.key);
     const kept = keptBy(one);
     const conditional_orders = (own?.conditional_orders ?? 0) - kept.orders_out;
-    return { ...own, ...kept, conditional_orders, account: one.key };
+    return { ...own, ...kept, conditional_orders, findings: findings[one.key], account: one.key };
   });
   const here = everywhere.find(({ account }) => account === active?.key);
   /** The table has the tasks and the alerts of every account, and the conditional orders too while none is active. */
   const elsewhere = everywhere.map(({ scheduled_tasks: _, ...one }) => ({
     ...one,
-    findings: findings[one.account],
     ...(!active && { conditional_orders: 0, orders_out: 0 }),
   }));
   const alerts = priceAlerts.use().filter(opensTeamCase);
