@@ -4,6 +4,7 @@ import { because, isFor, toAi } from "../../shared/refusals/refusals.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaCondEntry, EaCondParams } from "../bridge/records.ts";
 import type { Ask } from "../bridge/server.ts";
+import { takeConditional } from "../bridge/take-conditional.ts";
 import { asProgram } from "../call/call.ts";
 import { tellEach } from "../risk/tell-each.ts";
 import type { Runtime } from "../runtime.ts";
@@ -162,13 +163,12 @@ async function takeOut(rt: Runtime, account: string, share: ReadonlySet<number>)
   for (const row of keptOn(rt, account)) {
     // What the expert is only being given is looked at by whoever gives it.
     if (!row.data.ea_params || (share.has(row.id) && row.data.ea_params.due === endOf(row.due_at))) continue;
-    const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
-    const status = removed?.status;
+    const taken = await rt.account().broker.condDel(row.id);
     const isTaken = !keptOn(rt, account).some(({ id }) => id === row.id);
     // It may have been triggered since the list was read.
-    if (status && status !== "pending") await settle(rt, row, { status, result: "" });
+    if (taken.status && taken.status !== "pending") await settle(rt, row, taken);
     // Others may take it out at the same time. If nobody did, the expert has lost it.
-    else if (status || isTaken || !((await endedUnseen(rt, row, Date.now())) || endedDropped(rt, row))) {
+    else if (taken.status || isTaken || !((await endedUnseen(rt, row, Date.now())) || endedDropped(rt, row))) {
       const now = Date.now();
       // Its end has moved with the computer's clock.
       if (share.has(row.id) && Date.parse(row.due_at) > now) await arm(rt, row, now);
@@ -270,7 +270,7 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
   const { id, status } = entry;
   const row = rowOf(rt, entry);
   if (row?.account === account && status === "pending") {
-    await checkWaiting(rt, row, entry);
+    await checkWaiting(rt, row);
     return;
   }
   if (!row) rt.log(`conditional ${id}: the EA holds one this app does not know (${status}); removed from the EA`);
@@ -279,12 +279,11 @@ async function followEntry(rt: Runtime, account: string, entry: EaCondEntry, unk
     // Until it is on disk, a restart hears of it from the expert alone.
     if (!rt.automations.isWritten(id)) return;
   }
-  const removed = (await rt.account().broker.condDel(id)) as Partial<EaCondEntry> | undefined;
-  const isWaiting = removed?.status === "pending";
-  if (!row && isWaiting) unknown.push(entry);
+  const taken = await rt.account().broker.condDel(id);
+  if (!row && taken.status === "pending") unknown.push(entry);
   if (!row || status !== "pending") return;
   // It may have been triggered since the list was read.
-  if (removed?.status && !isWaiting) await settle(rt, row, { status: removed.status, result: "" });
+  if (taken.status && taken.status !== "pending") await settle(rt, row, taken);
   else leaveBehind(rt, row, rt.bridge.expertOf(account));
 }
 
@@ -317,9 +316,9 @@ async function takeOutOf(
       ended.push([row, entry]);
       continue;
     }
-    const { status } = (await ask("cond_del", { id: row.id })) as Partial<EaCondEntry>;
+    const taken = await takeConditional(ask, row.id);
     // It may have been triggered since the list was read.
-    if (status && status !== "pending") ended.push([row, { status, result: "" }]);
+    if (taken.status && taken.status !== "pending") ended.push([row, taken]);
     else if (row.status === "cancelled") noteHeard(rt, row);
     else leaveBehind(rt, row, expert);
   }
@@ -348,11 +347,11 @@ function leaveBehind(rt: Runtime, { id, account }: ConditionalRow, expert: strin
 }
 
 /** Takes an order out of the expert if it has ended here. One that this program watched under an older expert is the expert's. */
-async function checkWaiting(rt: Runtime, row: ConditionalRow, entry: EaCondEntry): Promise<void> {
+async function checkWaiting(rt: Runtime, row: ConditionalRow): Promise<void> {
   if (row.status === "pending") return void setRunner(rt, row.id, "ea");
-  const removed = (await rt.account().broker.condDel(row.id)) as Partial<EaCondEntry> | undefined;
+  const taken = await rt.account().broker.condDel(row.id);
   // The order may have been triggered since the list was read.
-  if (removed?.status && removed.status !== "pending") await settle(rt, row, { ...entry, status: removed.status });
+  if (taken.status && taken.status !== "pending") await settle(rt, row, taken);
 }
 
 /** Notes who watches the order from now on, and what the expert is `given` now. Answers whether it still waits. */

@@ -16,8 +16,6 @@ import { endUnheld, settle } from "./settle.ts";
 import { cancelledBy } from "./store.ts";
 
 const added = z.object({ status: z.string() });
-/** An answer without a status means that the expert held no order of this id. */
-const removed = z.object({ status: z.enum(["pending", "sent", "dry_run", "failed", "expired"]) });
 
 export function eaParams(
   id: number,
@@ -99,14 +97,13 @@ function stillHeld(rt: Runtime, row: ConditionalRow, reason: Reason): OrderError
  * stays and nothing is thrown. `mayHold`: the expert never said whether it took the order.
  */
 async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[], mayHold: boolean): Promise<void> {
-  const answer = await rt
+  const taken = await rt
     .account()
     .broker.condDel(row.id)
     .catch(() => undefined);
-  const status = removed.safeParse(answer).data?.status;
-  if (mayHold && status && status !== "pending") await settle(rt, reread(rt, row), { status, result: "" });
+  if (mayHold && taken?.status && taken.status !== "pending") await settle(rt, reread(rt, row), taken);
   if (reread(rt, row).data.triggered_at) return;
-  const maybe = mayHold && answer === undefined;
+  const maybe = mayHold && taken === undefined;
   const reason = because("conditional_untaken", { why, maybe });
   if (maybe) {
     rt.automations.note(row.id, { status: "cancelled" }, "pending");
@@ -129,12 +126,9 @@ export async function takeFromExpert(rt: Runtime, row: ConditionalRow): Promise<
   if (!rt.automations.note(row.id, { status: "cancelled", data: cancelled }, "pending")) return false;
   if (isWithAnother(rt, row)) throw stillHeld(rt, row, because("conditional_with_another", { cancelled: true }));
   try {
-    // Only the list tells an ended order's ticket or error, and the removal wipes them.
-    const listed = (await broker.condList()).find(({ id }) => id === row.id);
-    if (listed && listed.status !== "pending") await settle(rt, reread(rt, row), listed);
-    const { status } = removed.safeParse(await broker.condDel(row.id)).data ?? {};
-    if (status && status !== "pending") await settle(rt, reread(rt, row), { status, result: "" });
-    else if (!status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
+    const taken = await broker.condDel(row.id);
+    if (taken.status && taken.status !== "pending") await settle(rt, reread(rt, row), taken);
+    else if (!taken.status && reread(rt, row).status === "cancelled") await endUnheld(rt, reread(rt, row), Date.now());
   } catch (error) {
     eaCondsDirty(key);
     if (!(error instanceof NoAnswerError)) {

@@ -684,8 +684,8 @@ describe("orders that the expert keeps", () => {
       terminal.fault("cond_list", { delay: 50, times: 1 });
       await come(7);
       await vi.waitUntil(() => terminal.expert.conditions.size === 0);
-      const [first, second] = terminal.commands().slice(before);
-      expect([first.command, second.command]).toEqual(["cond_list", "cond_del"]);
+      const asked = terminal.commands().slice(before, before + 3);
+      expect(asked.map(({ command }) => command)).toEqual(["cond_list", "cond_list", "cond_del"]);
       await expect.poll(() => [row(id)?.status, row(id)?.data.runner]).toEqual(["pending", undefined]);
     },
   );
@@ -1282,6 +1282,19 @@ describe("orders that the expert keeps", () => {
     expect(row(id)?.data.error).toMatch(/^loss at the stop is [\d.]+ USC; the limit is 30 USC per order$/);
   });
 
+  test("that it refuses since a stop was hit tell why, though the day has no room left for them", async () => {
+    await start("1.27", { limits: { max_daily_loss_usd: 60 } });
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.05, sl: 1991, own: true });
+    const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01, sl: 1997, comment: "" } as const;
+    const id = await arm(1990, { order, condition: { type: "price_below", level: 1990 } });
+    await pass();
+    expect(row(id)?.data.runner).toBe("ea");
+    // Its deal is heard at once, the expert's list read at the next look.
+    terminal.setPrice("XAUUSD", 1985);
+    await vi.waitUntil(() => terminal.expert.conditions.size === 0);
+    await expect.poll(() => row(id)?.data.why?.at(-1)).toMatchObject({ code: "conditional_day_loss" });
+  });
+
   test("are told with their own time when it settled them weeks ago, while this program was closed", async () => {
     await start("1.27", { terminal: { clock: Date.now } });
     const order = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1900, comment: "" } as const;
@@ -1554,12 +1567,13 @@ describe("orders that the expert keeps", () => {
     await start("1.27");
     const id = await arm(2010);
     await pass();
-    const listed = terminal.next("cond_list");
-    terminal.fault("cond_list", { delay: 20 });
-    const cancel = core.call("cancel_automation", { id }).catch(() => {});
-    await listed;
-    terminal.setPrice("XAUUSD", 2010);
-    await cancel;
+    terminal.fault("cond_list", {
+      bend(list) {
+        terminal.setPrice("XAUUSD", 2010);
+        return list;
+      },
+    });
+    await core.call("cancel_automation", { id }).catch(() => {});
     const [ticket] = terminal.account.positions.keys();
     await vi.waitFor(() => expect(row(id)?.data.result).toMatchObject({ order: ticket }));
   });

@@ -346,3 +346,6 @@ export interface EaCondEntry {
   status: "pending" | "sent" | "dry_run" | "failed" | "expired";
   result: string;
 }
+
+/** How an order stood as it was taken out of its expert; without a status, the expert had none of this id. */
+export type EaCondTaken = Pick<EaCondEntry, "status" | "result"> | { status?: undefined };

@@ -10,6 +10,7 @@ import type {
   EaCondEntry,
   EaCondGuard,
   EaCondParams,
+  EaCondTaken,
   EaLimits,
   IndicatorSeries,
   PendingOrder,
@@ -118,6 +119,6 @@ export interface Broker {
   listBaskets(): Promise<EaBasket[]>;
   condAdd(params: EaCondParams): Promise<unknown>;
   condList(): Promise<EaCondEntry[]>;
-  condDel(id: number): Promise<unknown>;
+  condDel(id: number): Promise<EaCondTaken>;
   condGuard(params: EaCondGuard): Promise<unknown>;
 }

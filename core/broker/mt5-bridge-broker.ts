@@ -20,6 +20,7 @@ import type {
   EaCondEntry,
   EaCondGuard,
   EaCondParams,
+  EaCondTaken,
   EaLimits,
   EaSnapshot,
   IndicatorSeries,
@@ -32,6 +33,7 @@ import type {
   TradeRequest,
 } from "../bridge/records.ts";
 import { BridgeNotConnectedError, type BridgeServer } from "../bridge/server.ts";
+import { takeConditional } from "../bridge/take-conditional.ts";
 import { type BridgeParams, sanitize } from "../bridge/wire.ts";
 import { steadyNow } from "../steady-clock.ts";
 import type { AccountReads, Broker, CalendarQuery, PrimeTarget } from "./broker.ts";
@@ -413,9 +415,9 @@ export class Mt5BridgeBroker implements Broker {
     return this.#list("cond_list");
   }
 
-  condDel(id: number): Promise<unknown> {
+  condDel(id: number): Promise<EaCondTaken> {
     this.#forgetSnapshot();
-    return this.#ask("cond_del", { id });
+    return takeConditional((cmd, params) => this.#ask(cmd, params), id);
   }
 
   condGuard(params: EaCondGuard): Promise<unknown> {
