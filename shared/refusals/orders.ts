@@ -560,6 +560,12 @@ export const ORDER_REASONS = {
     id: "#{ticket} ada di akun {account}, bukan di akun ini. Tidak ada yang dikirim; AI harus menyebut akun itu.",
     en: "#{ticket} is on account {account}, not on this one. Nothing was sent; the AI must name that account.",
   }),
+  /** To whoever names another account than that of the token. */
+  preview_elsewhere: wording<{ account: string }>({
+    ai: 'this token is for an order on "{account}", not on the account that you named, so nothing was sent. Confirm it without account if the user means that order',
+    id: "Order ini untuk akun {account}, bukan akun yang disebut AI. Tidak ada yang dikirim.",
+    en: "This order is for account {account}, not for the one that the AI named. Nothing was sent.",
+  }),
   stop_moved_since: wording<{ now: number; to: number }>({
     ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
     id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
