@@ -611,6 +611,15 @@ export const ORDER_REASONS = {
     en: ({ what, tickets, now, to, ai, stays }) =>
       `${ai ? `The ${what} of ${firstOf(tickets)} was ${now ? `put at ${number(now)}` : "removed"} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${stays ? "moves the order's price away from it, so more is lost there" : to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
   }),
+  /** Of an AI's change. `now`: where all of them have it; `held`: it isn't sent before its AI asks again. */
+  level_removed: wording<{ what: "sl" | "tp"; tickets: readonly number[]; now?: number; held?: true }>({
+    ai: ({ what, tickets, now, held }) =>
+      `${held ? "nothing was sent yet: " : ""}this removes the ${what === "sl" ? "stop loss" : "take profit"}${now ? ` at ${now}` : ""} (${firstOf(tickets)}). ${held ? `If the user wants that, confirm this same token again; otherwise preview the change anew and leave ${what} out` : `Leave ${what} out to keep it`}`,
+    id: ({ what, tickets, now }) =>
+      `Ini menghapus ${what.toUpperCase()} ${firstOf(tickets)}${now ? ` di ${number(now)}` : ""}.`,
+    en: ({ what, tickets, now }) =>
+      `This removes the ${what.toUpperCase()} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""}.`,
+  }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>
       `position ${rule.ticket} has been given another automatic stop meanwhile (${ruleText(rule)}), which stays: nothing was changed. Preview it anew if the user still wants it`,
