@@ -253,3 +253,32 @@ test("one that asks for alerts and takes no for an answer hears where others are
   appAlerts.mockResolvedValue([{ ...alert, ...never, trigger: "once", name: "", message: "" }]);
   expect((await say("list_alerts", {})).text).toContain("watches 1 more");
 });
+
+test("a stop that a model removes with a 0 beside another change is named, and stays until it asks again", async () => {
+  const { ticket } = demo.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 3990, tp: 4010, own: true });
+  const stop = () => demo.account.positions.get(ticket)!.sl;
+  const account = "1";
+  const { text: preview } = await say("preview_modify_position", { account, ticket, sl: 0, tp: 4020 });
+  expect(preview).toContain("removes the stop loss at 3990");
+  const { confirm_token } = JSON.parse(preview);
+  expect((await say("confirm_trade", { confirm_token, account: "2" })).text).toContain(
+    "not on the account that you named",
+  );
+  const confirm = () => say("confirm_trade", { confirm_token, account });
+  expect((await confirm()).text).toContain("nothing was sent yet: this removes the stop loss at 3990");
+  expect(stop()).toBe(3990);
+  await confirm();
+  expect(stop()).toBe(0);
+});
+
+test("of an automatic stop, what a model doesn't give stays", async () => {
+  const { ticket } = demo.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 3990, own: true });
+  const set = async (rule: object) => {
+    const { confirm_token } = JSON.parse((await say("preview_auto_stop", { account: "1", ticket, ...rule })).text);
+    await say("confirm_trade", { confirm_token });
+    return demo.expert.autos.get(ticket);
+  };
+  await set({ be_trigger: 5, be_offset: 1 });
+  expect(await set({ trail: 8 })).toMatchObject({ be_trigger: 5, be_offset: 1, trail: 8 });
+  expect(await set({ be_trigger: 0 })).toMatchObject({ be_trigger: 0, be_offset: 0, trail: 8 });
+});

@@ -1006,6 +1006,27 @@ describe("tasks", () => {
     expect(daily).not.toHaveProperty("next_runs_on_users_clock");
   });
 
+  test("keep what an AI doesn't give of their schedule, and its answer names what has ended", async () => {
+    const hourly = { kind: "repeat", days: [1, 2], times: ["09:00"], every_min: 60, until: "12:00" };
+    const rules = { tz: "Europe/London", end: { count: 3 }, skip: { busy: true }, missed: "skip" };
+    const { id } = await core.call("schedule_task", { prompt, schedule: { ...hourly, ...rules } });
+    const change = (schedule: object) => core.call("update_task", { id, schedule });
+    const byAi = (schedule: object) => begin(callerNamed("mcp"), () => change(schedule));
+    const moved = await byAi({ kind: "repeat", times: ["09:30"] });
+    expect(moved.schedule).toEqual({ ...hourly, ...rules, times: ["09:30"] });
+    expect(moved).not.toHaveProperty("no_longer");
+    const { schedule, no_longer } = await byAi({ kind: "repeat", times: ["16:30"], skip: { closed: true }, end: null });
+    const left = { tz: "Europe/London", skip: { busy: true, closed: true }, missed: "skip" };
+    expect(schedule).toEqual({ kind: "repeat", days: [1, 2], times: ["16:30"], ...left });
+    expect(no_longer).toEqual({ every_min: 60, until: "12:00", end: { count: 3 }, skip: { busy: true } });
+    expect((await byAi({ kind: "session", session: "london" })).schedule).toMatchObject(left);
+    // No word tells when that is.
+    expect((await core.call("list_automations")).scheduled_tasks[0]).not.toHaveProperty("repeat");
+    // The window sends what its user has left of it.
+    const whole = { kind: "repeat", days: [1], times: ["08:00"], tz: "Asia/Jakarta", missed: "catch_up" };
+    expect((await change(whole)).schedule).toEqual(whole);
+  });
+
   test("run once at the moment they were made for, however they are paused and resumed", async () => {
     const made = await core.call("schedule_task", { prompt, in_minutes: 90 });
     const update = (paused: boolean) => core.call("update_task", { id: made.id, paused });

@@ -183,7 +183,9 @@ describe("many symbols", () => {
       "not offered by this broker: NOPE.",
     );
     await expect(quotes("Metals")).rejects.toThrow("on this account; none are saved yet (save_watchlist)");
-    await core.call("save_watchlist", { name: "Metals", symbols: ["XAUUSD", "xagusd"] });
+    await core.call("save_watchlist", { name: "Metals", symbols: ["XAUUSD", "xagusd", "EURUSD"] });
+    const fewer = await core.call("save_watchlist", { name: "Metals", symbols: ["XAUUSD", "xagusd"] });
+    expect(fewer).toMatchObject({ removed: ["EURUSDc"] });
     await core.call("rename_watchlist", { name: "metals", new_name: "Shiny" });
     expect((await core.call("list_watchlists")).watchlists).toMatchObject([
       { name: "Shiny", symbols: ["XAUUSDc", "XAGUSDc"] },

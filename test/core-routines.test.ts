@@ -224,6 +224,13 @@ test("a schedule that is changed goes on with the runs that were counted", async
   expect(await core.call("list_routines", { name: "Morning" })).toMatchObject({ steps: [DARK] });
 });
 
+test("an AI that moves a routine's time leaves its days and its end", async () => {
+  const schedule = { kind: "repeat", tz: "Asia/Jakarta", days: [1, 3], times: ["07:00"], end: { count: 2 } };
+  await save([DARK], { schedule });
+  const moved = await begin(callerNamed("mcp"), () => save([DARK], { schedule: { at_wib: "09:00" } }));
+  expect(moved.schedule.schedule).toMatchObject({ ...schedule, times: ["09:00"] });
+});
+
 test("its user's second press gives an AI the same request again only if they want that, unlike its schedule", async () => {
   await save([{ do: "ask_ai", prompt: "close all" }]);
   await run();

@@ -40,6 +40,24 @@ test("an AI prepares a watch; only its user switches it on, changes or deletes i
   await expect(call("list_watches", { name })).rejects.toThrow("no watch named");
 });
 
+test("what an AI leaves out of a watch that it changes stays as it was", async () => {
+  const { callAs } = await watchCore();
+  const { symbols, timeframe, every_min, schedule, brief } = goldWatch();
+  const watch = { name: "Gold", symbols, timeframe, every_min, schedule, brief };
+  const { saved } = await callAs("mcp", "save_watch", watch);
+  expect(saved).toMatchObject({
+    entry: "auto",
+    max_entries_day: null,
+    manage: true,
+    sizing: { mode: "lot", lot: 0.01 },
+  });
+  const rules = { entry: "ask", max_entries_day: 1, manage: false, sizing: { mode: "risk", percent: 0.5 } };
+  await callAs("mcp", "save_watch", { ...watch, ...rules });
+  expect((await callAs("mcp", "save_watch", { ...watch, brief: "London only" })).saved).toMatchObject(rules);
+  const loosened = await callAs("mcp", "save_watch", { ...watch, entry: "auto", max_entries_day: null });
+  expect(loosened.no_longer).toEqual({ entry: "ask", max_entries_day: 1 });
+});
+
 test("a fixed lot that one of its symbols doesn't trade is refused as the watch is saved", async () => {
   const { call, terminal } = await watchCore();
   const pound = terminal.market.named("GBPUSD");

@@ -16,6 +16,13 @@ export const SKIP_GRACE_MS = 2 * 60_000;
 const clock = z.string().regex(HHMM, "must be HH:MM");
 const date = z.string().refine(isDay, "must be a day of the calendar, YYYY-MM-DD");
 
+/** Null takes it from a schedule that has it. */
+const removable = <Field extends z.ZodType>(field: Field) =>
+  field
+    .nullable()
+    .transform((value) => value ?? undefined)
+    .optional();
+
 /** When a piece of work runs, as the window and AI callers give it. */
 export const scheduleInput = z.strictObject({
   kind: z.enum(SCHEDULE_KINDS),
@@ -28,12 +35,9 @@ export const scheduleInput = z.strictObject({
   time: clock.optional().describe("once: the clock time, HH:MM"),
   days: z.array(z.int().min(0).max(6)).max(7).optional().describe("repeat: weekdays, 0 = Sunday to 6 = Saturday"),
   times: z.array(clock).max(MAX_TIMES).optional().describe("repeat: clock times of each of those days, HH:MM"),
-  every_min: z
-    .int()
-    .min(MIN_EVERY_MIN)
-    .max(720)
-    .optional()
-    .describe("repeat: again every this many minutes after the first time, up to until"),
+  every_min: removable(z.int().min(MIN_EVERY_MIN).max(720)).describe(
+    "repeat: again every this many minutes after the first time, up to until",
+  ),
   until: clock.optional().describe("repeat: last clock time that every_min may reach, HH:MM"),
   session: z
     .enum(SESSION_IDS)
@@ -49,20 +53,18 @@ export const scheduleInput = z.strictObject({
     .enum(CANDLE_TFS)
     .optional()
     .describe("candle: at the close of every candle of this timeframe on the broker's clock, Monday to Friday"),
-  end: z
-    .strictObject({ date: date.optional(), count: z.int().min(1).max(10_000).optional() })
-    .optional()
-    .describe("stop after this date, or after this many runs"),
-  skip: z
-    .strictObject({
+  end: removable(z.strictObject({ date: date.optional(), count: z.int().min(1).max(10_000).optional() })).describe(
+    "stop after this date, or after this many runs",
+  ),
+  skip: removable(
+    z.strictObject({
       open_position: z.boolean().optional(),
       busy: z.boolean().optional(),
       closed: z.boolean().optional(),
-    })
-    .optional()
-    .describe(
-      "team cases only: leave a run out while a position is open on the symbol, while the case before is still running, or while the symbol's market is closed (read from the market itself)",
-    ),
+    }),
+  ).describe(
+    "team cases only: leave a run out while a position is open on the symbol, while the case before is still running, or while the symbol's market is closed (read from the market itself)",
+  ),
   missed: z
     .enum(["catch_up", "skip"])
     .optional()

@@ -87,9 +87,15 @@ export function taskSchedule({ due_at: dueAt, data }: TaskTimes): Schedule | und
   return data.schedule ?? legacySchedule(data.repeat, data.at_wib, data.planned ?? dueAt);
 }
 
-/** The word that sums a schedule up in a task's `repeat`, for readers that know no schedules. */
+/** The word that sums a schedule up in a task's `repeat`, for versions of the program that know no schedules. */
 export function repeatWord({ kind, days = [] }: Schedule): "once" | "daily" | "weekdays" {
   if (kind === "once") return "once";
   const isWorkweek = kind === "repeat" && days.length === 5 && [1, 2, 3, 4, 5].every((day) => days.includes(day));
   return isWorkweek ? "weekdays" : "daily";
+}
+
+/** The same for an answer: nothing where no word tells on which days it runs. */
+export function toldRepeat({ repeat, schedule }: { repeat: TaskRepeat; schedule?: Schedule }): TaskRepeat | undefined {
+  const isEachDay = schedule?.kind === "repeat" && new Set(schedule.days).size === 7;
+  return !schedule || repeat !== "daily" || isEachDay ? repeat : undefined;
 }

@@ -319,6 +319,12 @@ export function callerNamed(source: string | null | undefined, client?: string |
 export const isAi = ({ kind }: Caller): boolean => kind === "ai" || kind === "seat";
 export const byAi = ({ by }: Call = theCall()): boolean => isAi(by);
 
+/**
+ * Whether an AI has filled in the call's fields itself: it leaves out what it doesn't mean to change. The window sends its forms
+ * whole, also where an AI has pressed their button.
+ */
+export const isWrittenByAi = ({ by }: Call = theCall()): boolean => isAi(by) && !(by.kind === "ai" && by.click);
+
 /** Starts something that outlives the present call, such as a server: each of its requests has a caller of its own. */
 export const apart = <T>(work: () => T): T => calls.exit(work);
 

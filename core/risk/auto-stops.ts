@@ -6,7 +6,7 @@ import { directionOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaAutoRule, Position, TradeRequest } from "../bridge/records.ts";
-import { going, talkOf, theCall } from "../call/call.ts";
+import { going, isWrittenByAi, talkOf, theCall } from "../call/call.ts";
 import type { AutoRequest, ExpertRule } from "../store/expert-rules.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
@@ -45,6 +45,15 @@ export interface AutoRule {
   be_trigger?: number;
   be_offset?: number;
   trail?: number;
+}
+
+/** The rule that is meant for a position: of the one that it has, an AI gives only what is to change. */
+export async function changedRule(guard: TradeGuard, ticket: number, given: AutoRule): Promise<AutoRule> {
+  const isPart = isWrittenByAi() && Object.keys(given).length > 0;
+  const old = isPart ? (await knownRules(guard)).find((rule) => rule.ticket === ticket) : undefined;
+  if (!old) return given;
+  const { be_trigger = old.be_trigger, trail = old.trail } = given;
+  return { be_trigger, be_offset: given.be_offset ?? (be_trigger ? old.be_offset : 0), trail };
 }
 
 export const isSameRule = (one: AutoRule, other: AutoRule): boolean =>

@@ -47,6 +47,7 @@ import {
   recheckPart,
   recheckProfits,
 } from "./recheck.ts";
+import { removedStopProblems } from "./removed-levels.ts";
 import { answerOrShown } from "./shown-done.ts";
 import { ticketsOf } from "./turns.ts";
 import { noteUnclosed } from "./unclosed.ts";
@@ -221,6 +222,7 @@ async function recheck(
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);
     if (problems.length === 0 && !whole) problems = await loosenedProblems(guard, [request]);
+    if (problems.length === 0 && !whole) problems = removedStopProblems(guard, [preview]);
   }
   // Who cancels all that waits means it wherever it does.
   if (request.action === "cancel" && preview.waited && (!whole || whole.isNamed)) {

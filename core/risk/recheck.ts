@@ -307,11 +307,17 @@ export function agreeTo(preview: StoredPreview, shown: ShownLots): void {
 
 /**
  * Whether it goes on asking, as nothing has left: the press was held up for too long, its AI has tried what only its user may
- * send or didn't know yet that what it goes against, or would bring back, has ended, or the positions hold something else than
+ * send or didn't know yet that what it goes against, or would bring back, has ended, or that it removes a stop, or the positions hold something else than
  * the slip showed, which it does by now.
  */
 export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[]): boolean {
-  const ofNews = ["opposite_closed", "reopens_closed", "replaces_deleted", "auto_stop_just_removed"] as const;
+  const ofNews = [
+    "opposite_closed",
+    "reopens_closed",
+    "replaces_deleted",
+    "auto_stop_just_removed",
+    "level_removed",
+  ] as const;
   const ofUsers = ["users_own_stop", "others_own_stop", "user_loosens_stop", "user_opens_beyond_day"] as const;
   if (isFor(why, "click_too_old", ...ofUsers, ...ofNews)) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;

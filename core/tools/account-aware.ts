@@ -232,11 +232,14 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
     readByAi() ? withBrokerTimes(tool.forAi ? await tool.forAi(answer, rt, args) : answer) : answer;
 
   if (tool.accounts === "none") {
-    return async (args, call) => {
+    return async ({ account, ...args }, call) => {
       const { thread } = theCall();
       if (thread) noteBeginning(thread, rt);
       const token = String(args.confirm_token ?? "");
       const holder = [...rt.accounts.values()].find(({ guard }) => guard.previews.find(token));
+      if (holder && typeof account === "string" && account.trim() && rt.resolve(account.trim()) !== holder) {
+        throw refuse("preview_elsewhere", { account: rt.book.nameOf(holder.key) });
+      }
       const confirmed = holder?.guard.previews.find(token);
       let yes: Yes | undefined;
       try {

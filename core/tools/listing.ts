@@ -24,7 +24,7 @@ const LONG_SHAPE = 400;
 /** Marks an input whose tool's description tells its whole shape. */
 export const IN_WORDS = { inWords: true };
 
-/** Marks an input that only the window gives. Nobody else needs to know of it. */
+/** Marks an input that the list leaves out: the window alone gives it, or an AI needn't. */
 export const FROM_WINDOW = { fromWindow: true };
 
 /** Leaves out what says nothing: the bounds of whole numbers, that a count isn't below 0, that a name has letters. */

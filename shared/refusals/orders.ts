@@ -560,6 +560,12 @@ export const ORDER_REASONS = {
     id: "#{ticket} ada di akun {account}, bukan di akun ini. Tidak ada yang dikirim; AI harus menyebut akun itu.",
     en: "#{ticket} is on account {account}, not on this one. Nothing was sent; the AI must name that account.",
   }),
+  /** To whoever names another account than that of the token. */
+  preview_elsewhere: wording<{ account: string }>({
+    ai: 'this token is for an order on "{account}", not on the account that you named, so nothing was sent. Confirm it without account if the user means that order',
+    id: "Order ini untuk akun {account}, bukan akun yang disebut AI. Tidak ada yang dikirim.",
+    en: "This order is for account {account}, not for the one that the AI named. Nothing was sent.",
+  }),
   stop_moved_since: wording<{ now: number; to: number }>({
     ai: "the stop loss has moved to {now} since the preview; {to} would loosen it again, so nothing was sent. Preview it anew if the user still wants it",
     id: "Stop loss-nya sudah pindah ke {now} sejak preview dibuat, dan {to} akan melonggarkannya lagi. Tidak ada yang dikirim; ubah lagi kalau tetap diinginkan.",
@@ -604,6 +610,15 @@ export const ORDER_REASONS = {
       `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja ${now ? `dipasang di ${number(now)}` : "dihapus"} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${stays ? "menjauhkan harga ordernya, jadi rugi di sana lebih besar" : to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
     en: ({ what, tickets, now, to, ai, stays }) =>
       `${ai ? `The ${what} of ${firstOf(tickets)} was ${now ? `put at ${number(now)}` : "removed"} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${stays ? "moves the order's price away from it, so more is lost there" : to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
+  }),
+  /** Of an AI's change. `now`: where all of them have it; `held`: it isn't sent before its AI asks again. */
+  level_removed: wording<{ what: "sl" | "tp"; tickets: readonly number[]; now?: number; held?: true }>({
+    ai: ({ what, tickets, now, held }) =>
+      `${held ? "nothing was sent yet: " : ""}this removes the ${what === "sl" ? "stop loss" : "take profit"}${now ? ` at ${now}` : ""} (${firstOf(tickets)}). ${held ? `If the user wants that, confirm this same token again; otherwise preview the change anew and leave ${what} out` : `Leave ${what} out to keep it`}`,
+    id: ({ what, tickets, now }) =>
+      `Ini menghapus ${what.toUpperCase()} ${firstOf(tickets)}${now ? ` di ${number(now)}` : ""}.`,
+    en: ({ what, tickets, now }) =>
+      `This removes the ${what.toUpperCase()} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""}.`,
   }),
   auto_stop_set_since: wording<{ ticket: number; be_trigger: number; trail: number }>({
     ai: (rule) =>

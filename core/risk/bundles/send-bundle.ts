@@ -24,6 +24,7 @@ import { closing } from "../own-closes.ts";
 import { assistantEntries, goneOrder } from "../ownership.ts";
 import { guardPersistence, LOST_MS } from "../persistence.ts";
 import { asksAgain, recheckAgainst, recheckAgreed, recheckClicked, recheckGain, recheckGrid } from "../recheck.ts";
+import { removedStopProblems } from "../removed-levels.ts";
 import { HangingError } from "../shown-done.ts";
 import { goesAtOnce, requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
@@ -454,6 +455,14 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
 async function refuseLoosened(guard: TradeGuard, bundle: Bundle): Promise<void> {
   if (!bundle.legs.some(({ preview }) => changesLevels(preview.request) && preview.raisesRisk)) return;
   await refuseFor(guard, bundle, () => loosenedProblems(guard, requestsOf(bundle)));
+  // Who clears the stops in bulk has said so.
+  if (bundle.kind === "bulk") return;
+  await refuseFor(guard, bundle, async () =>
+    removedStopProblems(
+      guard,
+      bundle.legs.map(({ preview }) => preview),
+    ),
+  );
 }
 
 async function refuseFor(guard: TradeGuard, bundle: Bundle, check: () => Promise<Reason[]>): Promise<void> {

@@ -18,6 +18,7 @@ import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { inDigits } from "../off-tick.ts";
 import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
+import { removedLevelWarnings } from "../removed-levels.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
 import { brokerCheck, exitCheck, levelChange, type OrderChange, putBackWarnings, resultAt } from "./prepared.ts";
@@ -102,6 +103,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const warnings = [
     ...putBackWarnings(guard, order, change),
     ...ofUser,
+    ...removedLevelWarnings([order], change),
     ...asNew.warnings,
     ...joining,
     ...inSpread,

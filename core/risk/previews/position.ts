@@ -34,6 +34,7 @@ import {
   reopeningWarnings,
   takeoverWarnings,
 } from "../ownership.ts";
+import { removedLevelWarnings } from "../removed-levels.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed, partsOf } from "../volume.ts";
@@ -238,6 +239,7 @@ export async function prepareModify(
   const warnings = [
     ...putBackWarnings(guard, position, levels),
     ...ofUser,
+    ...removedLevelWarnings([position], levels),
     ...(back?.isNow ? [] : ofStop),
     ...(sl && loosens(position, sl) ? ownHandWarnings(guard, position, sl, currency, info) : []),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),

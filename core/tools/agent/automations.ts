@@ -9,7 +9,7 @@ import { takeFromExpert } from "../../automation/ea-handover.ts";
 import { isStillToRemove, maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import { type AutomationOf, CUT_SHORT, type TeamRequest } from "../../automation/records.ts";
-import { legacySchedule, taskSchedule } from "../../automation/schedule.ts";
+import { legacySchedule, taskSchedule, toldRepeat } from "../../automation/schedule.ts";
 import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
 import { byAi, callerNamed, lastingName, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
@@ -95,14 +95,14 @@ function shownSchedule(row: AutomationOf<"task">) {
 
 function shownTask(rt: Runtime, row: AutomationOf<"task">) {
   const { id, account, status, data, created_by, client } = row;
-  const { prompt, repeat, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
+  const { prompt, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
   const opened = caseOf(rt, row);
   const refused = refusedIn(rt, row);
   const changed_by = changerOf(row);
   const modeOf = (team: TeamRequest) =>
     askedMode(team, uiSourceOf(created_by) !== undefined) ?? rt.hooks.teamSettings().mode;
   const team = data.team && { ...data.team, mode: modeOf(data.team) };
-  const what = { id, account, status, prompt, repeat, at_wib, schedule: shownSchedule(row), team };
+  const what = { id, account, status, prompt, repeat: toldRepeat(data), at_wib, schedule: shownSchedule(row), team };
   return {
     ...what,
     next_run: nextRunOf(row),

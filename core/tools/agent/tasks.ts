@@ -28,6 +28,7 @@ import {
   type Schedule,
   scheduleInput,
   taskSchedule,
+  toldRepeat,
 } from "../../automation/schedule.ts";
 import { author, byAi, clientName, sourceOf, talkOf, theCall } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -35,6 +36,7 @@ import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask, taskLeft } from "../work-left.ts";
+import { changedSchedule, scheduleChange } from "./changed-schedule.ts";
 import { goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
 import { isPausedByUser, taskAccount, waitingWork } from "./waiting-work.ts";
 
@@ -164,7 +166,7 @@ export function putTask(
   checkTaskRoom(rt);
   const { id, due_at } = rt.automations.add("task", account, task, maker.by, due, maker.client);
   const runs = { runs_at: due_at, runs_at_wib: wibMoment(due), ...onUsersClock({ due_at, data: task }) };
-  return { id, due, runs, repeat, schedule };
+  return { id, due, runs, repeat: toldRepeat(task), schedule };
 }
 
 /** For whoever has just added a task: what else is to run for its account, such as the task that it was to replace. */
@@ -308,7 +310,8 @@ export const updateTaskTools = [
     leaves({ id, paused, run_now, schedule, mode }, rt) {
       const row = rt.automations.get(id);
       if (row?.kind !== "task" || paused) return undefined;
-      const when = schedule ? askedSchedule({ schedule }) : taskSchedule(row);
+      const before = taskSchedule(row);
+      const when = schedule ? askedSchedule({ schedule: changedSchedule(schedule, before) }) : before;
       const team = row.data.team && { ...row.data.team, mode: mode ?? row.data.team.mode };
       const left = taskLeft(rt, { ...row.data, team }, run_now ? undefined : when);
       return left && { ...left, account: row.account ?? undefined };
@@ -331,10 +334,11 @@ export const updateTaskTools = [
       if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });
       const row = isAgain || isBack || (paused && isOnlyAtWork(rt, task)) ? task : waitingTask(rt, id);
       const source = sourceOf();
+      const before = taskSchedule(row);
       if (asked) {
         // Its candles are those of the task's own account, whichever one it is changed on.
         const { broker } = rt.accounts.get(row.account ?? "") ?? rt.account();
-        const { schedule, due } = await readSchedule(asked, broker);
+        const { schedule, due } = await readSchedule(changedSchedule(asked, before), broker);
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         requireRunsLeft(data, schedule);
@@ -377,6 +381,7 @@ export const updateTaskTools = [
         // It may have run since its caller last read of it, and then runs again.
         ...(asked && { last_run: changed.data.last_run, ...onUsersClock(changed), ...ordersWait(rt, changed.data) }),
         schedule: taskSchedule(changed) ?? null,
+        ...(asked && scheduleChange(asked, before, taskSchedule(changed))),
         ...(going && { goes_on: going }),
       };
     },

@@ -75,7 +75,12 @@ export const watchlistTools = [
       }
       const symbols = result();
       const note = String(symbols) !== String(given) && OVERTAKEN;
-      return { ...noteRead(rt, rt.watchlists.save(name, symbols)), ...(note && { note }) };
+      const removed = rt.watchlists.get(name)?.symbols.filter((symbol) => !symbols.includes(symbol)) ?? [];
+      return {
+        ...noteRead(rt, rt.watchlists.save(name, symbols)),
+        ...(removed.length > 0 && { removed }),
+        ...(note && { note }),
+      };
     },
   }),
 

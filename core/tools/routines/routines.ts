@@ -14,6 +14,7 @@ import type { UiPermissionKind } from "../../../shared/settings.ts";
 import { author, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
+import { scheduleChange } from "../agent/changed-schedule.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { defineTool, type Subject } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
@@ -108,13 +109,15 @@ export const routineTools = [
       const first = schedule && (await readRoutineSchedule(rt, input.renames ?? input.name, schedule));
       requireItsAccount(rt, input.renames ?? input.name);
       const before = rt.routines.list();
+      const { schedule: timed } = scheduleView(rt, input.renames ?? input.name) ?? {};
       const routine = rt.routines.save(input, author(), clientName());
       if (input.renames !== undefined) renameSchedule(rt, input.renames, routine.name);
       const old = before.find(({ id }) => id === routine.id);
       if (first !== undefined) replaceSchedule(rt, routine.name, first);
       else if (!isDeepStrictEqual(routine.steps, old?.steps)) takeOverSchedule(rt, routine.name);
       correctHanded(rt, routine.name, routine.steps);
-      return routineView(rt, routine);
+      const saved = routineView(rt, routine);
+      return { ...saved, ...(schedule && scheduleChange(schedule, timed, saved.schedule?.schedule)) };
     },
   }),
 

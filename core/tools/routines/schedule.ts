@@ -3,10 +3,18 @@ import { because, refuse } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { type RoutineStep, routineNameKey } from "../../../shared/routines.ts";
 import { TASK_REPEATS } from "../../automation/records.ts";
-import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput, taskSchedule } from "../../automation/schedule.ts";
+import {
+  askedSchedule,
+  HHMM,
+  SCHEDULE_HELP,
+  scheduleInput,
+  taskSchedule,
+  toldRepeat,
+} from "../../automation/schedule.ts";
 import type { AutomationStore } from "../../automation/store.ts";
-import { author, clientName } from "../../call/call.ts";
+import { author, clientName, isWrittenByAi } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
+import { changedSchedule } from "../agent/changed-schedule.ts";
 import { handedOn, stopStarted, stopTrades } from "../agent/started.ts";
 import {
   type FirstRun,
@@ -18,6 +26,7 @@ import {
   onUsersClock,
   putTask,
   requireRunsLeft,
+  type TaskTime,
 } from "../agent/tasks.ts";
 import { routineLeft } from "../work-left.ts";
 
@@ -25,7 +34,7 @@ import { routineLeft } from "../work-left.ts";
 
 const clockTime = z.strictObject({
   at_wib: z.string().regex(HHMM, "must be HH:MM").describe("Clock time in WIB, e.g. 08:30"),
-  repeat: z.enum(TASK_REPEATS).default("weekdays"),
+  repeat: z.enum(TASK_REPEATS).optional(),
 });
 
 export const routineSchedule = z
@@ -49,7 +58,7 @@ export function scheduleView({ automations, accounts }: Runtime, name: string) {
   return {
     account: accounts.has(task.account ?? "") ? task.account : null,
     at_wib: task.data.at_wib ?? null,
-    repeat: task.data.repeat,
+    repeat: toldRepeat(task.data),
     schedule: taskSchedule(task) ?? null,
     paused: task.status === "paused",
     next: nextRunOf(task),
@@ -59,9 +68,21 @@ export function scheduleView({ automations, accounts }: Runtime, name: string) {
   };
 }
 
+/** The time that is meant for a routine, which may be scheduled already. */
+function timeOf(rt: Runtime, name: string, asked: NonNullable<z.output<typeof routineSchedule>>): TaskTime {
+  const task = scheduleOf(rt.automations, name);
+  const before = task && taskSchedule(task);
+  if ("kind" in asked) return { schedule: changedSchedule(asked, before), repeat: "once" };
+  const { at_wib, repeat = (isWrittenByAi() && task?.data.repeat) || "weekdays" } = asked;
+  // A plain time of day has nothing else to keep.
+  if (!before || !task?.data.schedule || !isWrittenByAi()) return { at_wib, repeat };
+  const days = asked.repeat === undefined && before.kind === "repeat" && { days: before.days };
+  return { schedule: changedSchedule({ ...askedSchedule({ at_wib, repeat })!, ...days }, before), repeat: "once" };
+}
+
 /** When a routine plays by itself once it has been saved with this. */
 export function scheduleAfter(rt: Runtime, name: string, asked: z.output<typeof routineSchedule>) {
-  if (asked) return askedSchedule("kind" in asked ? { schedule: asked } : asked);
+  if (asked) return askedSchedule(timeOf(rt, name, asked));
   const kept = asked === undefined ? scheduleOf(rt.automations, name) : undefined;
   return kept && taskSchedule(kept);
 }
@@ -77,7 +98,7 @@ export async function readRoutineSchedule(
   name: string,
   asked: NonNullable<z.output<typeof routineSchedule>>,
 ): Promise<FirstRun> {
-  const first = await firstRun(rt, "kind" in asked ? { schedule: asked, repeat: "once" } : asked);
+  const first = await firstRun(rt, timeOf(rt, name, asked));
   const task = goesOnWith(rt, name);
   if (task) requireRunsLeft(task.data, first.schedule);
   return first;

@@ -14,6 +14,8 @@ export const ticket = z.int().positive();
 export const lots = z.number().positive().default(0.01);
 export const price = z.number().positive().optional();
 
+/** A token knows its account. Whoever names it all the same must mean that one. */
+export const tokensAccount = z.string().max(80).optional().meta(FROM_WINDOW);
 /** The user has closed all that they saw open. */
 export const ofAll = z.boolean().optional().meta(FROM_WINDOW);
 /** What the market stood at when the user clicked. */

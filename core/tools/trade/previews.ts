@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { unfit } from "../../../shared/refusals/refusals.ts";
-import { autoStops } from "../../risk/auto-stops.ts";
+import { autoStops, changedRule } from "../../risk/auto-stops.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import {
@@ -17,7 +17,7 @@ import {
 } from "./inputs.ts";
 import { stillWaiting } from "./still-waiting.ts";
 
-const distance = z.number().min(0).default(0);
+const distance = z.number().min(0).optional();
 
 export const previewTools = [
   defineTool({
@@ -123,7 +123,10 @@ export const previewTools = [
     opensRisk: false,
     unasked: "auto-orders",
     input: { ticket, be_trigger: distance, be_offset: distance, trail: distance },
-    run: ({ ticket, ...rule }, rt) => rt.account().guard.previewAuto(ticket, rule),
+    async run({ ticket, ...given }, rt) {
+      const { guard } = rt.account();
+      return guard.previewAuto(ticket, await changedRule(guard, ticket, given));
+    },
   }),
 
   defineTool({

@@ -7,7 +7,7 @@ import { steadyNow } from "../../steady-clock.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { BUNDLE_LIMIT_MS, clickedPrice, leavesBy, lots, shownLots, side, waitsTurn } from "./inputs.ts";
+import { BUNDLE_LIMIT_MS, clickedPrice, leavesBy, lots, shownLots, side, tokensAccount, waitsTurn } from "./inputs.ts";
 import { openedSince, stillWaiting } from "./still-waiting.ts";
 
 /**
@@ -42,6 +42,7 @@ export const sendingTools = [
     repeatable: true,
     input: {
       confirm_token: z.string().min(1),
+      account: tokensAccount,
       clicked_price: clickedPrice,
       shown_lots: shownLots,
       leaves_by: leavesBy,

@@ -20,10 +20,18 @@ import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { minimumProblems } from "../../risk/volume-problems.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
+import { noLonger } from "../no-longer.ts";
 import { defineTool, type EndedWork } from "../tool.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
 const config = watchConfig.shape;
+
+/** What decides on its orders. */
+const RULES = ["entry", "max_entries_day", "sizing", "exits", "manage", "skip_quiet", "skip_closed"] as const;
+
+/** What is left out of a change stays as it is. No default is told: hurried models fill that in. */
+const kept = <Field extends z.ZodType>(field: z.ZodDefault<Field>) => field.unwrap().optional();
+
 const findingId = z.int().positive();
 const DECIDES = {
   does: "writes",
@@ -144,16 +152,21 @@ export const watchTools = [
       name,
       ...config,
       schedule: config.schedule.meta(IN_WORDS),
+      entry: kept(config.entry),
+      max_entries_day: kept(config.max_entries_day),
+      model: kept(config.model),
       brief: config.brief.describe("What to look for, in the user's own words"),
-      manage: config.manage.describe("The AI may move stops, close early, change or cancel what this watch opened"),
-      skip_quiet: config.skip_quiet.describe("Leave a round out when the market hardly moved since the last one"),
-      skip_closed: config.skip_closed.describe(
+      manage: kept(config.manage).describe(
+        "The AI may move stops, close early, change or cancel what this watch opened",
+      ),
+      skip_quiet: kept(config.skip_quiet).describe("Leave a round out when the market hardly moved since the last one"),
+      skip_closed: kept(config.skip_closed).describe(
         "Leave a round out, without a session, while the market of every symbol is closed (weekends, daily breaks, holidays), as read from the market itself",
       ),
-      sizing: config.sizing.describe(
+      sizing: kept(config.sizing).describe(
         "A fixed lot (default), or a risk percent from 0.01 to 99: the lot whose loss at the stop is that share of equity, never below the symbol's smallest lot. Always capped by the account's risk limits",
       ),
-      exits: config.exits.describe(
+      exits: kept(config.exits).describe(
         "ai: every entry carries the stop loss the round reported, and its take profit if any. manual: orders go out with no stop loss and no take profit and the user closes them; needs a fixed lot, and the AI does not manage the positions",
       ),
       enabled: z.boolean().optional().describe("Only the user's own window may pass true"),
@@ -166,15 +179,15 @@ export const watchTools = [
         if (found?.enabled) permit({ do: "change a running watch", watch: found.name }, rt.rules());
         return found;
       };
-      refuseLargeShare(given.sizing, changeable()?.config.sizing);
+      changeable();
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
+      const symbols = await ownSymbols(rt, given.symbols);
+      const before = changeable()?.config;
+      const config = watchConfig.parse({ ...before, ...given, symbols });
+      refuseLargeShare(config.sizing, before?.sizing);
       // That its orders go out against the words in it, only its user can choose.
-      const asksFirst = byAi() && given.entry === "auto" && wantsNoOrder(given.brief);
-      const config = watchConfig.parse({
-        ...given,
-        symbols: await ownSymbols(rt, given.symbols),
-        ...(asksFirst && { entry: "ask" }),
-      });
+      const asksFirst = byAi() && config.entry === "auto" && wantsNoOrder(config.brief);
+      if (asksFirst) config.entry = "ask";
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
         throw refuse("no_lot_without_stop");
       }
@@ -187,7 +200,13 @@ export const watchTools = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",
         asksFirst && "Its brief says that no order is wanted, so entry is ask: what it finds waits for the user.",
       ];
-      return { saved: watchView(rt, saved), created, ...(byAi() && { note: note.filter(Boolean).join(" ") }) };
+      const ended = before && noLonger(before, config, RULES);
+      return {
+        saved: watchView(rt, saved),
+        created,
+        ...ended,
+        ...(byAi() && { note: note.filter(Boolean).join(" ") }),
+      };
     },
   }),
 
