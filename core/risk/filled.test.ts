@@ -68,6 +68,37 @@ test("whoever changes the stop of an order's filled part keeps it when the rest 
   await core.stop();
 });
 
+test.each([
+  // The rest had the position's old stop, so it goes along, with a loss of its own.
+  [4830, 4845, 4845, 1100],
+  // Its user has given it a tighter one.
+  [4812, 4845, 4812, undefined],
+  // The whole position would lose its tighter stop once the rest fills.
+  [4840, 4820, 4820, 475],
+])(
+  "a rest with its stop at %d, whose position's goes from 4830 to %d, has it at %d after that, as was told before",
+  async (own, sl, after, loss) => {
+    const core = await startCore();
+    const terminal = await core.terminal();
+    terminal.setPrice("XAUUSD", 4799.9, 18);
+    const order = { symbol: "XAUUSD", type: "SELL_LIMIT", volume: 0.4, price: 4801, sl: 4830, own: true } as const;
+    const { ticket } = terminal.place(order);
+    terminal.fillPart(ticket, 0.15);
+    const rest = terminal.account.orders.get(ticket)!;
+    rest.sl = own;
+    const { confirm_token, why } = await core.call("preview_modify_position", { ticket, sl });
+    const facts = { ticket, volume: 0.25, symbol: "XAUUSD" };
+    const keeps = { code: "order_rest_keeps", facts: { ...facts, levels: [{ level: "SL", at: own }] } };
+    const changes = [{ level: "SL", from: own, to: sl }];
+    const moves = { code: "order_rest_moves", facts: { ...facts, changes, loss, currency: "USD" } };
+    expect(why).toContainEqual(loss ? moves : keeps);
+    const { result } = (await core.call("confirm_trade", { confirm_token })) as ConfirmResult<TradeReply>;
+    expect(result.why).toEqual([loss ? { code: "order_rest_changed", facts } : keeps]);
+    expect([terminal.account.positions.get(ticket)?.sl, rest.sl]).toEqual([sl, after]);
+    await core.stop();
+  },
+);
+
 test("an AI that closes what a part of an order has opened is told that its rest still waits", async () => {
   const core = await startCore();
   const terminal = await core.terminal();

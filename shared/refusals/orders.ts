@@ -32,6 +32,20 @@ export interface WaitingConditional {
   condition: Condition;
 }
 
+/** What still waits of an order that has filled in part. */
+export interface OrderRest {
+  ticket: number;
+  volume: number;
+  symbol: string;
+}
+
+/** 0 is none. */
+export interface RestChange {
+  level: Level;
+  from: number;
+  to: number;
+}
+
 /** A level that its user has set themselves, or removed, and that an AI moves `to` another price; 0 is none. */
 export interface MovedLevel {
   what: "price" | "stop loss" | "take profit";
@@ -878,6 +892,24 @@ export const ORDER_REASONS = {
     ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it before the rest fills: until then the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
     id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap sampai sisa order terisi.",
     en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP until the rest fills.",
+  }),
+  /** Told before its position is changed. `loss`: of the rest at its new stop; 0 without one. */
+  order_rest_moves: wording<OrderRest & { changes: readonly RestChange[]; loss: number; currency: string }>({
+    ai: ({ ticket, volume, symbol, changes, loss, currency }) =>
+      `order ${ticket} had filled only in part: the rest, ${volume} lots ${symbol}, still waits and is changed as well (${changes.map(({ level, from, to }) => `${level} from ${from || "none"} to ${to || "none"}`).join(", ")})${loss ? `. At its stop the rest loses another ${loss} ${currency}` : ""}. Tell the user`,
+    id: ({ ticket, volume, symbol, changes, loss, currency }) =>
+      `Order #${ticket} baru terisi sebagian: sisanya ${number(volume)} lot ${symbol} masih menunggu dan ikut diubah, ${changes.map(({ level, from, to }) => `${level} dari ${from ? number(from) : "tidak ada"} menjadi ${to ? number(to) : "tidak ada"}`).join(", ")}.${loss ? ` Kalau sisa itu terisi lalu kena SL, ruginya ${money(loss)} ${currency} lagi.` : ""}`,
+    en: ({ ticket, volume, symbol, changes, loss, currency }) =>
+      `Order #${ticket} had filled only in part: the rest, ${number(volume)} lot ${symbol}, still waits and is changed as well, ${changes.map(({ level, from, to }) => `${level} from ${from ? number(from) : "none"} to ${to ? number(to) : "none"}`).join(", ")}.${loss ? ` If the rest fills and its SL is hit, it loses another ${money(loss)} ${currency}.` : ""}`,
+  }),
+  /** Told before its position is changed, and after it. */
+  order_rest_keeps: wording<OrderRest & { levels: readonly { level: Level; at: number }[] }>({
+    ai: ({ ticket, volume, symbol, levels }) =>
+      `order ${ticket} had filled only in part: the rest, ${volume} lots ${symbol}, still waits and keeps its own ${levels.map(({ level, at }) => `${level} (${at || "none"})`).join(" and ")}. Once it fills, the whole position may get that. Tell the user; preview_modify_order changes it`,
+    id: ({ ticket, volume, symbol, levels }) =>
+      `Order #${ticket} baru terisi sebagian: sisanya ${number(volume)} lot ${symbol} masih menunggu dengan ${levels.map(({ level, at }) => `${level} sendiri (${at ? number(at) : "tidak ada"})`).join(" dan ")}. Begitu sisa itu terisi, seluruh posisi bisa ikut memakainya.`,
+    en: ({ ticket, volume, symbol, levels }) =>
+      `Order #${ticket} had filled only in part: the rest, ${number(volume)} lot ${symbol}, still waits and keeps its own ${levels.map(({ level, at }) => `${level} (${at ? number(at) : "none"})`).join(" and ")}. Once it fills, the whole position may get that.`,
   }),
   order_rest_changed: wording<{ ticket: number; volume: number; symbol: string }>({
     ai: "order {ticket} had filled only in part: the rest, {volume} lots {symbol}, still waits and was given the same levels, since the whole position gets the order's once that fills",

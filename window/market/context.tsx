@@ -69,6 +69,12 @@ export function useChartDigits(): number {
   return brokerSymbol === candleSymbol || liveCandles.length === 0 ? digits : digitsShown(liveCandles);
 }
 
+/** The step of the prices on the chart; none until it is known for the symbol of its candles. */
+export function useChartTickSize(): number | undefined {
+  const { brokerSymbol, facts } = useMarket();
+  return brokerSymbol === useMarketCandles().candleSymbol ? facts?.tick_size : undefined;
+}
+
 const later = () => {};
 
 function useSteadyCandles(symbol: string, plan: TimeframeInfo, connected: boolean): ChartCandles {

@@ -35,6 +35,7 @@ import {
   takeoverWarnings,
 } from "../ownership.ts";
 import { removedLevelWarnings } from "../removed-levels.ts";
+import { restWarnings } from "../rest-levels.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed, partsOf } from "../volume.ts";
@@ -225,11 +226,13 @@ export async function prepareModify(
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const at = resultOf(position, info, currency);
-  const [broker_check, ofUser, early, ofDay] = await Promise.all([
+  const [broker_check, ofUser, early, ofDay, ofRest] = await Promise.all([
     brokerCheck(guard, request, symbol),
     usersLevelWarnings(guard, position, levels),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
     sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
+    // The orders of a grid are changed with it.
+    ofGrid ? [] : restWarnings(guard, position, levels, info, currency),
   ]);
   const rule =
     sl === undefined ? undefined : (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);
@@ -244,6 +247,7 @@ export async function prepareModify(
     ...(sl && loosens(position, sl) ? ownHandWarnings(guard, position, sl, currency, info) : []),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, position, sl),
+    ...ofRest,
   ];
   const goesBack = back && because("auto_stop_moves_back", { to: fixed(back.to, info.digits) });
   if (goesBack) warnings.push(goesBack);

@@ -1,5 +1,5 @@
-import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
+import { onTick } from "../../../shared/on-tick.ts";
 import type { ChartMenuEvent } from "../../base/chart/props.ts";
 import { chartSettings } from "../../base/chart-settings.ts";
 import { formatNumber, lotText } from "../../base/format.ts";
@@ -94,7 +94,8 @@ export function deleteAllMenu(editor: MenuScope["editor"]): MenuItem[] {
 }
 
 export function chartAreaMenu(scope: MenuScope, at: ChartMenuEvent): MenuItem[] {
-  const price = round(at.price, scope.digits);
+  // A chart that has just become the active one is painted before the step of its prices is known.
+  const price = onTick(at.price, scope.digits, scope.tickSize);
   const alert: MenuItem = { ...alertAtPriceItem(scope, price), keys: "Alt+A" };
   if (at.candle) {
     const note = () => {
@@ -142,8 +143,9 @@ const DRAFT_LABELS = {
   stop: { BUY: "Buat buy stop di {price}", SELL: "Buat sell stop di {price}" },
 } as const;
 
-export function plusButtonMenu({ symbol, digits, bid, editor, draftOrder }: MenuScope, pointed: number): MenuItem[] {
-  const price = round(pointed, digits);
+export function plusButtonMenu(scope: MenuScope, pointed: number): MenuItem[] {
+  const { symbol, digits, tickSize, bid, editor, draftOrder } = scope;
+  const price = onTick(pointed, digits, tickSize);
   const words = { price: formatNumber(price, digits) };
   const drafts = (["limit", "stop"] as const).map((type): MenuItem => {
     const side = sidesAt(price, bid)[type];

@@ -9,6 +9,8 @@ export interface MenuScope {
   /** The chart still shows the candles and the drawings of the symbol before. */
   awaited: boolean;
   digits: number;
+  /** The step of the symbol's prices, if it is known. */
+  tickSize?: number;
   plan: TimeframeInfo;
   /** None without a live price of the symbol that the candles show. */
   bid: number | undefined;

@@ -4,7 +4,7 @@ import type { PagePoint } from "../../base/chart/geometry.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { quoteStore } from "../../candles/quote-store.ts";
-import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
+import { useChartDigits, useChartTickSize, useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import type { PlotProps } from "../plot/plot-props.ts";
 import { shownSettings } from "../settings/draft.ts";
@@ -21,6 +21,7 @@ import type { MenuScope } from "./scope.ts";
 function useScope(): () => MenuScope {
   const { symbol, brokerSymbol, baseName, plan, facts } = useMarket();
   const digits = useChartDigits();
+  const tickSize = useChartTickSize();
   const { candleSymbol, liveCandles } = useMarketCandles();
   const { lot, orderAtPrice } = useTradeActions();
   const { draftOrder } = useApp();
@@ -35,6 +36,7 @@ function useScope(): () => MenuScope {
       symbol,
       awaited,
       digits,
+      tickSize,
       plan,
       bid,
       lastClose: liveCandles.at(-1)?.close,

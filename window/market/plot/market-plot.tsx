@@ -3,7 +3,7 @@ import { ONE_PRESS } from "../../base/state/stray-presses.ts";
 import { LiveChart } from "../../candles/live-chart.tsx";
 import { useTradingCalendar } from "../../candles/trading-calendar.ts";
 import { meetActiveChart } from "../charts/multi-chart.ts";
-import { useChartDigits, useMarket, useMarketCandles } from "../context.tsx";
+import { useChartDigits, useChartTickSize, useMarket, useMarketCandles } from "../context.tsx";
 import { SelectedDrawing } from "../drawings/controls.tsx";
 import { PlannedGridCard } from "../grids/on-chart.tsx";
 import { useMenuProps } from "../menus/use-menus.ts";
@@ -32,11 +32,11 @@ function Waiting() {
 
 /** The active chart, with what lies over it. */
 export function MarketPlot() {
-  const { symbol, brokerSymbol, facts } = useMarket();
+  const { symbol } = useMarket();
   const digits = useChartDigits();
+  const tickSize = useChartTickSize();
   const { candles, liveCandles, candleSymbol, candlePlan, canLoadMore, needHistory } = useMarketCandles();
 
-  const tickSize = brokerSymbol === candleSymbol ? facts?.tick_size : undefined;
   const given: PlotProps = {
     goto: gotoRequest.use(),
     scale: priceScaleOf(symbol).use(),

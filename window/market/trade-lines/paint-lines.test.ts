@@ -44,6 +44,11 @@ test.each<[string, TradeLine[], string[], TradeLook["labelSide"]?]>([
   ],
   ["at the very top under its line", [line("entry", 395)], ["right 992 19"]],
   [
+    "under the legend where they reach it",
+    [line("entry", 370, { label: "x".repeat(600) }), line("entry", 369)],
+    ["right 992 44", "right 992 22"],
+  ],
+  [
     "split: each side on its own",
     [line("entry", 200), line("sl", 200), line("tp", 200)],
     ["right 992 191", "left 96 191", "left 208 191"],

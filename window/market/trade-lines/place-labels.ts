@@ -10,6 +10,8 @@ const LABEL_ROOM = 13;
 export const LABEL_ABOVE = -9;
 const LABEL_BELOW = 14;
 const LABEL_GAP = 12;
+/** How far the chart's legend reaches from the left, with the candle's figures and its change. */
+const LEGEND_W = 450;
 /** Of the text. */
 export const LABEL_H = 12;
 /** Of the plate behind it, on either side. */
@@ -80,10 +82,10 @@ export function placeLabels(
   taken: readonly Area[] = [],
 ): PlacedLabel[] {
   const placed: PlacedLabel[] = [];
-  const heightsFor = (line: TradeLine, lineY: number, onLeft: boolean): number[] => {
+  const heightsFor = (line: TradeLine, lineY: number, from: number): number[] => {
     const [above, below] = [lineY + LABEL_ABOVE, lineY + LABEL_BELOW];
-    // A label goes below its line where it would be cut off at the top, or run into the legend on the left.
-    if (onLeft ? lineY - top < 39 : lineY < 16) return [below];
+    // A label goes below its line where it would be cut off at the top, or run into the legend.
+    if (from < LEGEND_W ? lineY - top < 39 : lineY < 16) return [below];
     if (!isLevel(line)) return [above, below];
     // In compact mode a label may hide all that is drawn of another line. In the hand it keeps its side as it passes others.
     if (labelSide !== "compact" || line.hold) return [above];
@@ -117,7 +119,7 @@ export function placeLabels(
       return { x, y, alone, fits: reach <= room || (alone && !isLevel(line)) };
     };
 
-    const heights = heightsFor(line, lineY, onLeft);
+    const heights = heightsFor(line, lineY, onLeft ? edge : edge - width);
     if (isTold(line, heights.flatMap(nearTo))) continue;
     const ofMany = !isLevel(line) && !isEntry(line);
     const clear = labelSide === "compact" && ofMany ? heights.filter((y) => !isBesideClose(line, y, lines)) : heights;
