@@ -47,20 +47,23 @@ async function fitTogether(guard: TradeGuard, account: string, rows: Conditional
   const day = await dayAtStops(guard, await entriesBeforeOrder(guard), orders);
   // The expert itself refuses what it has no figures for.
   if (Number.isNaN(day.units)) return rows;
+  const costs = new Map(rows.map(({ id, data }) => [id, day.commission(data.order)]));
   let [left, together] = [Number.POSITIVE_INFINITY, 0];
-  const fitting = rows.filter(({ data }) => {
+  const fitting = rows.filter(({ id, data }) => {
     const info = day.infos.get(data.symbol);
-    const stop = info && { ...lossWhenMet(data, info, day.currency), loss: 0 };
+    const stop = info && { ...lossWhenMet(data, info, day.currency), loss: 0, volume: 0 };
     const room = Math.min(left, most - Math.max(lossOn(day, guard, stop), lossOn(day, guard, stop, true)));
     // As noted when it was set: with the spread of the moment an order would go to and fro.
     const noted = data.loss_if_sl && -data.loss_if_sl.amount;
-    const loss = (noted ?? (info ? lossWhenMet(data, info, day.currency).loss : Number.NaN)) / day.units;
+    const atStop = noted ?? (info ? lossWhenMet(data, info, day.currency).loss : Number.NaN);
+    const loss = (atStop + costs.get(id)!) / day.units;
     if (!(together + loss <= room + NOISE)) return false;
     left = room;
     together += loss;
     return true;
   });
   // In steps: it moves with the price of what is open without a stop, and the expert is told each change.
-  if (fitting.length > 0) stateOf(account).dayLeft = Math.floor((20 * left) / most + NOISE) / 20;
+  if (fitting.length > 0)
+    Object.assign(stateOf(account), { costs, dayLeft: Math.floor((20 * left) / most + NOISE) / 20 });
   return fitting;
 }

@@ -11,6 +11,8 @@ interface EaCondState {
   listed?: boolean;
   /** The part of the day's loss limit that was last left for the orders that it keeps. */
   dayLeft?: number;
+  /** The commission of those orders, by their id, in the account's currency. */
+  costs?: ReadonlyMap<number, number>;
   /** When the limits last had no room for the orders that are watched here, by their id. */
   unfit: Map<number, number>;
   /**

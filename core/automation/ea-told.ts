@@ -49,12 +49,33 @@ const SLIPPED = 1.1;
  */
 function withinDay(rt: Runtime, account: string, limits: EaCondGuard): EaCondGuard {
   const { day_loss, risk_trade } = limits;
+  const { dayLeft, costs } = stateOf(account);
+  const kept = keptOn(rt, account);
+  if (!(day_loss > 0) || kept.length === 0) return limits;
   // Not a number where one may have no stop: with any limit for one order, the expert would refuse that.
-  const losses = keptOn(rt, account).map(({ data }) => -(data.loss_if_sl?.amount ?? Number.NaN));
-  const left = day_loss * (stateOf(account).dayLeft ?? 1);
-  const most = Math.max(...losses) * Math.max(SLIPPED, left / sum(losses, (loss) => loss));
-  const isLower = day_loss > 0 && most > 0 && (risk_trade === 0 || most < risk_trade);
-  return isLower ? { ...limits, risk_trade: fixed(most, 2) } : limits;
+  const losses = kept.map(({ data }) => -(data.loss_if_sl?.amount ?? Number.NaN));
+  const ofDay = kept.map(({ id }, i) => losses[i] + (costs?.get(id) ?? 0));
+  const left = day_loss * (dayLeft ?? 1);
+  const most = Math.max(...losses) * Math.max(SLIPPED, left / sum(ofDay, (loss) => loss));
+  const isLower = most > 0 && (risk_trade === 0 || most < risk_trade);
+  return {
+    ...limits,
+    ...(isLower && { risk_trade: fixed(most, 2) }),
+    // Until the day was looked at, nobody knows how much of it is planned.
+    day_loss: lostBefore(day_loss, day_loss * (1 - (dayLeft ?? 0)), ofDay),
+  };
+}
+
+/**
+ * The day's loss from which on the expert sends none of the orders that it keeps, as what is open may have lost more than its
+ * stops tell, or has none. The largest must still fit into the day. But where all goes as planned, each has its turn, also
+ * the smallest after all others have lost.
+ */
+function lostBefore(limit: number, planned: number, losses: readonly number[]): number {
+  const together = Math.min(limit, planned + sum(losses, (loss) => loss));
+  const most = Math.max(limit - Math.max(...losses), together - Math.min(...losses));
+  // The expert refuses at this very loss, and takes 0 for no limit. No number where an order's loss isn't known.
+  return Math.min(limit, fixed(Math.max(0, most) + 0.01, 2) || limit);
 }
 
 /** Those that wait. Who was set first goes first: the limits may have no room for all that come true together. */

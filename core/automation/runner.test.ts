@@ -1156,7 +1156,7 @@ describe("orders that the expert keeps", () => {
       terminal.drop();
       for (const there of [false, true]) await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT) === there);
       await pass();
-      expect(terminal.commands("cond_guard")[before].params).toMatchObject({ day_loss: "60", risk_trade: "30" });
+      expect(terminal.commands("cond_guard")[before].params).toMatchObject({ day_loss: "32.83", risk_trade: "30" });
       terminal.setPrice("XAUUSD", 2010);
       await core.call("list_auto_stops");
       await pass();
@@ -1165,6 +1165,36 @@ describe("orders that the expert keeps", () => {
         return [{ code: "conditional_above_day", facts }];
       };
       expect(orders.map(({ id }) => row(id)?.data.why)).toEqual([why(36.18), why(35.18)]);
+    });
+
+    test("and the expert sends none beyond it where what is open has lost more than planned", async () => {
+      await start("1.27", { limits });
+      terminal.setPrice("EURUSD", 1.1);
+      await confirm("preview_order", { symbol: "EURUSD", side: "BUY", type: "market", volume: 0.1, sl: 1.099 });
+      const { id, runs_in } = await set(2011);
+      // Through its stop: what is closed there has this program look at once what the expert may keep.
+      terminal.setPrice("EURUSD", 1.096);
+      terminal.setPrice("XAUUSD", 2011);
+      await core.call("list_auto_stops");
+      await vi.waitUntil(() => row(id)?.status === "failed");
+      const facts = { limit: "max_daily_loss_usd", loss: expect.closeTo(41, 0), currency: "USD", most: 60 };
+      expect([runs_in, row(id)?.data.why]).toEqual(["mt5", [{ code: "conditional_beyond_day", facts }]]);
+    });
+
+    test("and a small one still has its turn after a large one has lost", async () => {
+      await start("1.27", { limits });
+      const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01 };
+      const large = await core.call("set_conditional_order", { ...order, level: 2001, sl: 1956 });
+      const small = await core.call("set_conditional_order", { ...order, level: 2002, sl: 1992 });
+      for (const price of [2001, 1956, 2002]) {
+        terminal.setPrice("XAUUSD", price);
+        await core.call("list_auto_stops");
+      }
+      await pass();
+      expect([large, small].map(({ id, runs_in }) => [runs_in, row(id)?.status])).toEqual([
+        ["mt5", "sent"],
+        ["mt5", "sent"],
+      ]);
     });
 
     test("beside what is open, without being told so again and again", async () => {

@@ -241,17 +241,20 @@ function whyNotSent(rt: Runtime, result: string, isHeard: boolean): Reason {
   return isHourFull ? because("conditional_hour_full", { limit: "max_orders_per_hour", most }) : reason;
 }
 
-/** The expert names no currency, nor whether it was its user's limit for one order or the day that had no room. */
+/** The expert names no currency, and takes what the day has left for its orders for its user's own limits. */
 function inCurrency(rt: Runtime, { code, facts }: Reason): Reason {
   const { key, guard } = rt.account();
   const { max_daily_loss_usd: day, max_risk_per_trade_usd: risk } = guard.limits;
   const currency = rt.book.get(key)?.last?.currency ?? "";
   const said = facts as Record<"loss" | "most", number | string>;
   const [loss, most] = [Number(said.loss), Number(said.most)];
-  if (code !== "conditional_above_risk" || day === null) return { code, facts: { ...facts, loss, most, currency } };
-  const own = risk === null ? Number.NaN : fixed(risk * (unitsPerUsd(currency) ?? 1), 2);
-  if (loss > own) return { code, facts: { ...facts, loss, most: own, currency } };
-  return because("conditional_above_day", { limit: "max_daily_loss_usd", loss, currency, most: day });
+  if (day === null) return { code, facts: { ...facts, loss, most, currency } };
+  const isOfOne = code === "conditional_above_risk";
+  const limit = isOfOne ? risk : day;
+  const own = limit === null ? Number.NaN : fixed(limit * (unitsPerUsd(currency) ?? 1), 2);
+  if (isOfOne ? loss > own : loss >= own) return { code, facts: { ...facts, loss, most: own, currency } };
+  const ofDay = { limit: "max_daily_loss_usd", loss, currency, most: day } as const;
+  return isOfOne ? because("conditional_above_day", ofDay) : because("conditional_beyond_day", ofDay);
 }
 
 function readOutcome(text: string): unknown {

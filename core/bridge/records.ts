@@ -304,7 +304,10 @@ export interface EaCondGuard {
   tsend: 0 | 1;
   max_lot: number;
   max_entries: number;
-  /** Account currency; -1 when the limit is set but can't be converted: the expert then refuses. */
+  /**
+   * Account currency; -1 when the limit is set but can't be converted: the expert then refuses. Lower than its user's limit
+   * by what the orders that it keeps may still lose.
+   */
   day_loss: number;
   /** Account currency; also what the day has left for one order, where that is less than its user's limit. */
   risk_trade: number;

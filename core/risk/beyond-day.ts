@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { theCall } from "../call/call.ts";
@@ -37,8 +38,9 @@ export async function beyondDayProblems(guard: TradeGuard, orders: readonly Open
   const stops = each.map(({ sl }) => sl);
   const sl = side === "BUY" ? Math.min(...stops) : Math.max(...stops);
   const loss = sum(each, (one) => one.loss);
+  const volume = lotsOf(orders);
   const beyond = orders.some((order) => order.sl)
-    ? await dayLossAtStops(guard, currency, day, entries, { info, sl, loss }, true)
-    : await noRoomInDay(guard, currency, day, entries, info, { entry: now, volume: 0, wrongAt: now, cost: loss });
+    ? await dayLossAtStops(guard, currency, day, entries, { info, sl, loss, volume }, true)
+    : await noRoomInDay(guard, currency, day, entries, info, { entry: now, volume, wrongAt: now, cost: loss });
   return beyond.length > 0 ? [...beyond, because("user_opens_beyond_day", { limit, most })] : [];
 }

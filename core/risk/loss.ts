@@ -2,7 +2,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { dealNet } from "../analysis/deals.ts";
+import { dealNet, lastCommission } from "../analysis/deals.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../analysis/money-per-price.ts";
 import { directionOf, floatingOf } from "../analysis/positions.ts";
@@ -84,9 +84,27 @@ export interface DayResult {
   total: number;
   /** Orders that wait at the broker: no limit keeps them from filling. */
   waiting: number;
-  /** Also those of others, and of the days before. */
-  deals: readonly Deal[];
+  commission: Commission;
 }
+
+/** What the broker takes for so many lots, as it last did: from opening to closing, or for closing them alone. */
+type Commission = (of: { symbol: string; volume: number }, entry?: "OUT") => number;
+
+function commissionBy(deals: readonly Deal[]): Commission {
+  const perLot = new Map<string, number>();
+  return ({ symbol, volume }, entry) => {
+    const key = `${symbol} ${entry}`;
+    const known = perLot.get(key) ?? Math.max(0, lastCommission(deals, symbol, entry));
+    perLot.set(key, known);
+    return known * volume;
+  };
+}
+
+/** What of the day's result tells how it may end. */
+type DaySoFar = Pick<DayResult, "realized" | "commission">;
+
+const commissionAt = ({ commission }: DaySoFar, { info, volume = 0 }: AtStop): number =>
+  commission({ symbol: info.symbol, volume });
 
 /**
  * What this program has made since midnight of the broker's clock. The deals of its positions count, whoever closed
@@ -105,7 +123,7 @@ export async function dayResult(
     .filter((deal) => deal.time >= dayStart && (owns(guard, deal) || ours.has(deal.position_id)))
     .reduce((sum, deal) => sum + dealNet(deal), 0);
   const floating = positions.reduce((sum, position) => sum + position.profit + position.swap, 0);
-  return { realized, floating, total: realized + floating, waiting: orders.length, deals };
+  return { realized, floating, total: realized + floating, waiting: orders.length, commission: commissionBy(deals) };
 }
 
 /**
@@ -151,11 +169,13 @@ export interface AtStop {
   sl: number;
   /** In the account's currency. */
   loss: number;
+  /** The lots whose commission the day loses besides. */
+  volume?: number;
 }
 
 export function atStop(info: SymbolInfo, currency: string, entry: number, sl: number, volume: number): AtStop {
   const distance = lostDistance(Math.abs(entry - sl), info);
-  return { info, sl, loss: distance * moneyPerPriceAt(sl, info, currency, volume) };
+  return { info, sl, loss: distance * moneyPerPriceAt(sl, info, currency, volume), volume };
 }
 
 /**
@@ -166,7 +186,7 @@ export function atStop(info: SymbolInfo, currency: string, entry: number, sl: nu
 export async function dayLossAtStops(
   guard: TradeGuard,
   currency: string,
-  day: Pick<DayResult, "realized">,
+  day: DaySoFar,
   entries: Entries,
   asked: AtStop,
   unread = false,
@@ -206,7 +226,7 @@ interface UnreadOrder {
 export async function noRoomInDay(
   guard: TradeGuard,
   currency: string,
-  day: Pick<DayResult, "realized">,
+  day: DaySoFar,
   entries: Entries,
   info: SymbolInfo,
   { entry, sl, volume, wrongAt, cost = 0 }: UnreadOrder,
@@ -214,7 +234,7 @@ export async function noRoomInDay(
   if (sl) return dayLossAtStops(guard, currency, day, entries, atStop(info, currency, entry, sl, volume), true);
   const most = guard.limits.max_daily_loss_usd;
   if (!wrongAt || most === null) return [];
-  const loss = await lossAtStops(guard, currency, day, entries, { info, sl: wrongAt, loss: cost });
+  const loss = await lossAtStops(guard, currency, day, entries, { info, sl: wrongAt, loss: cost, volume });
   if (loss === undefined || fixed(most - loss, 2) > 0) return [];
   const { symbol } = info;
   const isCounted = [...entries.positions, ...entries.orders].some((one) => !one.sl && one.symbol === symbol);
@@ -253,10 +273,10 @@ export async function widenedStopWarnings(
 }
 
 /**
- * What the day's limit leaves for an order, `at` its stop, once all other stops are hit, in USD. Nothing without a limit, or
- * where it can't be told.
+ * What the day's limit leaves for an order like `one` to lose at its stop, once all other stops are hit, in USD: its commission
+ * takes its part. Nothing without a limit, or where it can't be told.
  */
-export async function leftAtStops(guard: TradeGuard, at?: Omit<AtStop, "loss">): Promise<number | undefined> {
+export async function leftAtStops(guard: TradeGuard, one?: AtStop): Promise<number | undefined> {
   const most = guard.limits.max_daily_loss_usd;
   if (most === null) return undefined;
   const [entries, { server_time, currency }] = await Promise.all([
@@ -264,15 +284,18 @@ export async function leftAtStops(guard: TradeGuard, at?: Omit<AtStop, "loss">):
     guard.broker.checked.getAccount(),
   ]);
   const day = await dayResult(guard, server_time, entries);
-  const loss = await lossAtStops(guard, currency, day, entries, at && { ...at, loss: 0 });
-  return loss === undefined ? undefined : Math.max(0, fixed(most - loss, 2));
+  const loss = await lossAtStops(guard, currency, day, entries, one && { ...one, loss: 0, volume: 0 });
+  if (loss === undefined) return undefined;
+  const cost = one ? commissionAt(day, one) : 0;
+  const share = (one && one.loss / (one.loss + cost)) || 1;
+  return Math.max(0, fixed((most - loss) * share, 2));
 }
 
 /** Of the whole day, in USD. What has no stop is counted to where the price then is, though never as a gain. */
 export async function lossAtStops(
   guard: TradeGuard,
   currency: string,
-  { realized }: Pick<DayResult, "realized">,
+  { realized, commission }: DaySoFar,
   { positions, orders }: Entries,
   asked?: AtStop,
 ): Promise<number | undefined> {
@@ -281,11 +304,11 @@ export async function lossAtStops(
   const others = [...positions, ...orders].filter(({ sl, symbol }) => sl && symbol !== asked?.info.symbol);
   const infos = await infosFor(guard.broker, others);
   if (asked) infos.set(asked.info.symbol, asked.info);
-  return lossOn({ realized, units, currency, infos, positions, orders }, guard, asked);
+  return lossOn({ realized, commission, units, currency, infos, positions, orders }, guard, asked);
 }
 
 /** What tells the loss at the stops: read once where several orders are looked at. */
-export interface DayAtStops extends Entries, Pick<DayResult, "realized"> {
+export interface DayAtStops extends Entries, DaySoFar {
   /** So many of the account's currency are a USD. */
   units: number;
   currency: string;
@@ -307,18 +330,25 @@ export async function dayAtStops(
 
 /** `later`: on a later day, which counts nothing that was gained before it. */
 export function lossOn(day: DayAtStops, guard: TradeGuard, asked?: AtStop, later = false): number {
-  const { realized, units, currency, infos, positions, orders } = day;
+  const { realized, commission, units, currency, infos, positions, orders } = day;
   const endOf = ({ sl, symbol }: Position | PendingOrder) => sl || (symbol === asked?.info.symbol ? asked.sl : 0);
-  // A stop-limit order waits for its trigger, and enters at its limit price.
-  const lossOf = (order: PendingOrder) =>
-    lossAt(endOf(order), order, limitPriceOf(guard, order) ?? order.price_open, currency, infos.get(order.symbol));
-  const resultOf = (position: Position) => resultAt(endOf(position), position, currency, infos.get(position.symbol));
+  // Without a stop of its own it may not even fill on the way there. A stop-limit order enters at its limit price.
+  const lossOf = (order: PendingOrder) => {
+    const [end, info] = [endOf(order), infos.get(order.symbol)];
+    if (!info || !end || !(order.sl || fills(order, end))) return 0;
+    return lossAt(end, order, limitPriceOf(guard, order) ?? order.price_open, currency, info) + commission(order);
+  };
+  const closed = (position: Position, result: number) => result - commission(position, "OUT");
+  const resultOf = (position: Position) =>
+    closed(position, resultAt(endOf(position), position, currency, infos.get(position.symbol)));
+  const resultNow = (position: Position) => closed(position, floatingOf(position));
   const stopped = positions.filter(({ sl }) => sl).map(resultOf);
   const free = positions.filter(({ sl }) => !sl);
   // The price needn't come there, and a gain that no stop holds may go again. Positions against each other still move together.
-  const results = [...stopped, Math.min(0, sum(free, resultOf), sum(free, floatingOf))];
+  const results = [...stopped, Math.min(0, sum(free, resultOf), sum(free, resultNow))];
   const made = later ? sum(results, (result) => Math.min(0, result)) : realized + sum(results, (result) => result);
-  return ((asked?.loss ?? 0) + sum(orders, lossOf) - made) / units;
+  const lost = asked ? asked.loss + commissionAt(day, asked) : 0;
+  return (lost + sum(orders, lossOf) - made) / units;
 }
 
 /** What it has now, where nobody tells what its price is worth. */
@@ -329,10 +359,9 @@ function resultAt(end: number, position: Position, currency: string, info: Symbo
   return Number.isNaN(then) ? floatingOf(position) : then;
 }
 
-/** What a waiting order loses once it fills, if it does on the way to a price that isn't its own stop. */
-function lossAt(end: number, order: PendingOrder, entry: number, currency: string, info?: SymbolInfo): number {
+/** What a waiting order that fills loses there. */
+function lossAt(end: number, order: PendingOrder, entry: number, currency: string, info: SymbolInfo): number {
   const { type, volume, sl } = order;
-  if (!info || !end || !(sl || fills(order, end))) return 0;
   const distance = (entry - end) * (type.startsWith("SELL") ? -1 : 1);
   const lost = sl ? lostDistance(distance, info) : Math.max(0, distance);
   return lost * moneyPerPriceAt(end, info, currency, volume) || 0;

@@ -82,6 +82,12 @@ export const LIMIT_REASONS = {
     id: "Dari harga saat itu, rugi di stop loss {loss} {currency}. Bersama posisi yang terbuka dan order yang menunggu, itu bisa melewati batas rugi harian {most} USD.",
     en: "From the price at that moment, the loss at the stop is {loss} {currency}. With the open positions and waiting orders, that could pass the daily loss limit of {most} USD.",
   }),
+  /** `most` is in USD. */
+  conditional_beyond_day: wording<{ limit: "max_daily_loss_usd"; loss: number; currency: string; most: number }>({
+    ai: "the assistant was {loss} {currency} down when the condition came true; with the loss at this order's stop and those of the other waiting orders, that could pass the daily loss limit of {most} USD",
+    id: "Saat syaratnya terpenuhi, hasil asisten hari itu −{loss} {currency}. Bersama rugi di stop loss order ini dan order lain yang menunggu, itu bisa melewati batas rugi harian {most} USD.",
+    en: "When its condition came true, the assistant was {loss} {currency} down that day. With the losses at the stops of this order and the others that wait, that could pass the daily loss limit of {most} USD.",
+  }),
   conditional_day_loss: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; currency: string }>({
     ai: "the assistant is {loss} {currency} down today; the daily limit is {most} {currency}",
     id: "Hasil asisten hari ini −{loss} {currency}; batas rugi harian {most} {currency}.",

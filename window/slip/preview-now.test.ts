@@ -179,7 +179,7 @@ test("a new order is warned of the day's loss at the stops as that is by now, a 
   const whyNow = (day: Surroundings["day"]) => previewNow(preview, { ...now, day })?.why;
   expect([undefined, [], [ofDay(70)]].map(whyNow)).toEqual([preview.why, [news], [news, ofDay(70)]]);
 
-  expect(lostAtStop(preview)).toEqual({ symbol: "EURUSD", sl: 1.1, loss: 25 });
+  expect(lostAtStop({ ...preview, commission: 7 })).toEqual({ symbol: "EURUSD", sl: 1.1, loss: 32 });
   expect(lostAtStop(preview, { atStop: -45 })).toEqual({ symbol: "EURUSD", sl: 1.1, loss: 45 });
   const grid = { about: { ...about, action: "grid" }, legs: [{ sl: 1.1 }, { sl: 1.09 }], loss_if_all_sl: -40 };
   expect(lostAtStop(grid as unknown as SlipPreview)).toEqual({ symbol: "EURUSD", sl: 1.09, loss: 40 });

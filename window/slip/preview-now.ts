@@ -40,19 +40,20 @@ export interface Surroundings {
 }
 
 /**
- * A new order's stop, and what is lost there, from where the price has `moved` to; of a grid, the farthest one and the loss of
- * all its orders.
+ * A new order's stop, and what the day loses there, from where the price has `moved` to, with the commission; of a grid, the
+ * farthest one and the loss of all its orders.
  */
 export function lostAtStop(
   preview: SlipPreview,
   moved?: Pick<MovedPrice, "atStop">,
 ): { symbol: string; sl: number; loss: number } | undefined {
-  const { about, legs, sl, loss_if_sl, loss_if_all_sl } = preview;
+  const { about, legs, sl, loss_if_sl, loss_if_all_sl, commission } = preview;
   const symbol = newOrderSymbol(preview);
   const lost = legs ? loss_if_all_sl : loss_if_sl;
   const stops = legs ? legs.flatMap((leg) => leg.sl ?? []) : typeof sl === "number" ? [sl] : [];
   if (!symbol || typeof lost !== "number" || stops.length === 0) return undefined;
-  return { symbol, sl: about.side === "BUY" ? Math.min(...stops) : Math.max(...stops), loss: -(moved?.atStop ?? lost) };
+  const loss = (typeof commission === "number" ? commission : 0) - (moved?.atStop ?? lost);
+  return { symbol, sl: about.side === "BUY" ? Math.min(...stops) : Math.max(...stops), loss };
 }
 
 const isOfDay = (reason: Reason) => isFor([reason], "day_loss_at_stops");

@@ -11,7 +11,7 @@ import { entriesLimit, insideSpreadWarnings, nettingProblems, roomProblems } fro
 import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { justClosed, reopens } from "../just-closed.ts";
-import { dayLossAtStops } from "../loss.ts";
+import { dayLossAtStops, dayResult } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { openAgainst, oppositeWarnings } from "../previews/beside.ts";
 import {
@@ -135,10 +135,10 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   } else warnings.push(...marginCallWarnings(account, levelAt(standing, legs.at(-1)!.price)));
   const stops = new Set(legs.flatMap(({ sl }) => sl ?? []));
   warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
-  const day = made.previews[0].assistant_result_today;
-  if (day && totals.loss_if_all_sl !== null) {
+  if (guard.limits.max_daily_loss_usd !== null && totals.loss_if_all_sl !== null) {
+    const day = await dayResult(guard, account.server_time, entries);
     const sl = request.side === "BUY" ? Math.min(...stops) : Math.max(...stops);
-    const asked = { info, sl, loss: -totals.loss_if_all_sl };
+    const asked = { info, sl, loss: -totals.loss_if_all_sl, volume: totals.volume };
     warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
   }
   const figures = {

@@ -1,6 +1,5 @@
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
-import { lastCommission } from "../../analysis/deals.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { NOISE } from "../../analysis/round.ts";
@@ -199,13 +198,13 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     warnings.push(because("netting_untold", { symbol }));
   }
   if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
-    const asked = { info, sl: ofOrder.sl!, loss: -ofOrder.loss_if_sl };
+    const asked = { info, sl: ofOrder.sl!, loss: -ofOrder.loss_if_sl, volume };
     warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
   } else if (day && !quick && !ofGrid) {
     const bare = { entry, volume, wrongAt: side === "BUY" ? info.bid : info.ask, cost: ofOrder.spread_cost };
     warnings.push(...(await noRoomInDay(guard, account.currency, day, entries, info, bare)));
   }
-  const commission = day ? fixed(lastCommission(day.deals, symbol) * volume, 2) : 0;
+  const commission = day ? fixed(day.commission({ symbol, volume }), 2) : 0;
   const figures = {
     order: `${side} ${type.toUpperCase().replace("_", " ")} ${volume} ${symbol}`,
     ...(type === "stop_limit" && { trigger_price: order.price }),

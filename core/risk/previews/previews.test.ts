@@ -4,6 +4,7 @@ import type { RiskLimits } from "../../../shared/risk.ts";
 import type { CalendarEvent, Deal, PendingOrder, Position } from "../../bridge/records.ts";
 import { begin, callerNamed } from "../../call/call.ts";
 import { autoStops } from "../auto-stops.ts";
+import { leftAtStops } from "../loss.ts";
 import { paperGuard } from "../paper-account.ts";
 import { insideHours } from "../timing.ts";
 import type { NewOrder } from "./new-order.ts";
@@ -194,6 +195,32 @@ test.each<[string, Partial<Position>, Partial<PendingOrder> | undefined, number?
   expect([loss_if_sl, told]).toEqual([-25, unstopped === undefined ? [] : [{ code: "day_loss_at_stops", facts }]]);
   // A slip that waits asks again.
   expect((await guard.budget({ symbol: buy.symbol, sl: 1998, loss: 25 })).why ?? []).toEqual(told);
+});
+
+test("the day loses the commission of a new order as well, and that of closing what is open", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const time = paper.account.server_time - 2 * 86_400;
+  const closed = {
+    symbol: "XAUUSD",
+    type: "BUY",
+    position_id: 7,
+    volume: 1,
+    magic: 0,
+    profit: 0,
+    swap: 0,
+    time,
+  } as Deal;
+  paper.deals = [
+    { ...closed, entry: "IN", commission: -20 },
+    { ...closed, entry: "OUT", commission: -10 },
+  ];
+  paper.hold({ profit: -21, volume: 0.1 });
+  const { loss_if_sl, commission, why } = await guard.previewOpen({ ...buy, sl: 1998 });
+  const facts = { limit: "max_daily_loss_usd", loss: 50, most: 50, unstopped: 1 };
+  expect([loss_if_sl, commission]).toEqual([-25, 3]);
+  expect(why).toContainEqual({ code: "day_loss_at_stops", facts });
+  const perLot = { info: paper.symbols.get("XAUUSD")!, sl: 1998, loss: 270, volume: 1 };
+  expect(await leftAtStops(guard, perLot)).toBe(25.2);
 });
 
 test.each([

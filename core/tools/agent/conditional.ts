@@ -295,7 +295,8 @@ export const conditionalTools = [
           ]);
         }
         const others = rt.automations.list("conditional", { status: "pending", account: key });
-        const together = { ...lost, loss: lost.loss + sum(others, lossAtStop) };
+        const ofOthers = sum(others, (row) => lossAtStop(row) + day.commission(row.data.order));
+        const together = { ...lost, loss: lost.loss + ofOthers };
         const loss = fixed((await lossAtStops(guard, currency, day, entries, together)) ?? 0, 2);
         const facts = { limit: "max_daily_loss_usd", loss, most, orders: others.length } as const;
         if (others.length > 0 && loss > most) warnings.push(because("day_loss_with_waiting", facts));
