@@ -132,10 +132,7 @@ export async function makeWay(rt: Runtime): Promise<void> {
   const { key, broker } = rt.account();
   if (!broker.condSupported() || keptOn(rt, key).length === 0) return;
   const leaving = rt.automations.list("conditional", { status: "triggered", account: key });
-  const share = await expertsShare(rt, key, leaving);
-  // What has just become of one, and why, only the list tells: a removal wipes it.
-  if (stateOf(key).dirty) await followEntries(rt, key, await broker.condList());
-  await takeOut(rt, key, share);
+  await takeOut(rt, key, await expertsShare(rt, key, leaving));
 }
 
 /** Accounts whose deals are being looked after, and whether another one came meanwhile. */
