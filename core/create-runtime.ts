@@ -32,7 +32,7 @@ import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { forgetNames } from "./broker/symbol-names.ts";
 import { accountScope, asProgram, NoCallError, onAccount, talkOf, theCall } from "./call/call.ts";
 import type { AppConfig } from "./config.ts";
-import { lookForOlderData, pauseIfOlder, tellOlderData } from "./desks/older-copy.ts";
+import { lookForOlderData, noteStart, pauseIfOlder, tellOlderData } from "./desks/older-copy.ts";
 import { AiPauseFile, aiPause } from "./risk/ai-pause.ts";
 import { tellCutChanges, tellCutGrids, tellCutOrders } from "./risk/bundles/cut-grids.ts";
 import { withGridName } from "./risk/bundles/grid-result.ts";
@@ -422,6 +422,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       await bridge.close();
     },
   };
+
+  noteStart(rt);
 
   bridge.on("connected", (info, account) => log(`EA connected (${account}):`, JSON.stringify(info)));
   bridge.on("disconnected", (account) => log(`EA disconnected (${account})`));

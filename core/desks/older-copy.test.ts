@@ -34,7 +34,8 @@ test("the team sends nothing while the broker has its orders of a later time, un
 test("a watch doesn't enter again what it has entered since, though that has closed", async () => {
   const { told, hooks } = toldUser();
   const { rt, terminal, watch, found, opens } = await watchCore({ hooks });
-  terminal.close(terminal.open({ ...GOLD, comment: "pantau#1:2" }).ticket);
+  // This data gives its first finding the same number.
+  terminal.close(terminal.open({ ...GOLD, comment: "pantau#1:1" }).ticket);
   expect(await found(watch({ entry: "auto" }), {})).toMatchObject([{ status: "refused" }]);
   expect([opens(), rt.aiPause()?.by, told.map(({ held }) => held)]).toEqual([0, "user", [[]]]);
 });
@@ -42,12 +43,19 @@ test("a watch doesn't enter again what it has entered since, though that has clo
 test.each([
   ["another computer has sent", { comment: "tim#9", own: false }],
   ["were sent before this data knew the account", { comment: "tim#9", time: 1_700_000_000 }],
-  ["this data has numbered itself", { comment: "tim#1" }],
   ["a broker has cut the comment of", { comment: "pantau#9" }],
 ])("orders that %s hold nothing back", async (_, order) => {
   const { rt, terminal, desk, approved, opens } = await teamCore();
   terminal.open({ ...GOLD, ...order });
   await desk.execute(await approved());
+  expect([opens(), rt.aiPause()]).toEqual([2, undefined]);
+});
+
+test("what its user has sent from a finding's card holds back nothing", async () => {
+  const { rt, call, watch, found, opens } = await watchCore();
+  const [{ id }] = await found(watch({ entry: "ask" }), {});
+  await call("confirm_trade", { confirm_token: (await rt.watchDesk.preview(id)).confirm_token });
+  await found(watch({ entry: "auto" }), { symbol: "EURUSD", sl: 1, tp: 2 });
   expect([opens(), rt.aiPause()]).toEqual([2, undefined]);
 });
 

@@ -20,13 +20,16 @@ const MARKS = { team_cases: /^tim#(\d+)/, watch_findings: /^pantau#\d+:(\d+)/ };
 const TABLES = Object.keys(MARKS) as (keyof typeof MARKS)[];
 
 interface Start {
-  /** The last numbers before any was passed over. */
+  /** The last numbers as the program started: from then on the desks give some that the broker may know already. */
   numbers: Record<keyof typeof MARKS, number>;
   /** The accounts that were held against them. */
   looked: Set<string>;
 }
 
 const starts = new WeakMap<Runtime, Start>();
+
+/** Whoever makes the runtime calls this before a desk can number anything. */
+export const noteStart = (rt: Runtime): void => void starts.set(rt, { numbers: lastNumbers(rt), looked: new Set() });
 
 function lastNumbers({ cfg }: Runtime): Start["numbers"] {
   const [team_cases, watch_findings] = TABLES.map((table) => lastNumber(cfg.storeDb, table));
@@ -49,16 +52,19 @@ export async function pauseIfOlder(rt: Runtime, { key, broker }: TradingAccount,
   const deals = await broker.getHistory(Math.max(HISTORY_DAYS, days));
 
   // From here on nothing waits, or a desk could number another order meanwhile.
-  const start = starts.get(rt) ?? { numbers: lastNumbers(rt), looked: new Set() };
-  starts.set(rt, start);
+  const start = starts.get(rt)!;
   const known = start.looked.has(key) ? lastNumbers(rt) : start.numbers;
   start.looked.add(key);
   // Before that, another data folder may have been in use here. Another computer's orders aren't this expert's own.
   // The broker's times are whole seconds.
   const since = server_time - (Date.now() - Date.parse(met)) / 1000 - 1;
   const numberOf = (entry: Entry, table: keyof typeof MARKS) => Number(MARKS[table].exec(entry.comment)?.[1] ?? 0);
-  const isUnknown = (entry: Entry) =>
+  const isLater = (entry: Entry) =>
     entry.own === true && timeOf(entry) >= since && TABLES.some((table) => numberOf(entry, table) > known[table]);
+  const later = [...waiting, ...positions, ...deals].filter(isLater);
+  // What its user sends by themselves leaves without this look.
+  const sentHere = rt.audit.askedWith(key, later.map(ticketOf));
+  const isUnknown = (entry: Entry) => isLater(entry) && !sentHere.has(ticketOf(entry));
   const held = [...new Map([...waiting, ...positions].filter(isUnknown).map((one) => [one.ticket, one])).values()];
   const unknown = [...held, ...deals.filter((deal) => deal.entry === "IN" && isUnknown(deal))];
   if (unknown.length === 0) return;

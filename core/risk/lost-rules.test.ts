@@ -441,16 +441,19 @@ test("an automatic stop outlasts another terminal that lists its positions late,
   const held = [...first.account.positions];
   await first.offline();
 
-  const second = await core.terminal({ login: 71 });
+  const second = await core.terminal({ login: 71, token: "second" });
   const isIdle = () => core.rt.audit.rules.of(core.rt.active!).some((rule) => rule.id === ticket && "idle" in rule);
   await expect.poll(isIdle, { timeout: 10_000 }).toBe(true);
   for (const [each, position] of held) second.account.positions.set(each, position);
-  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: [{ symbol: "XAUUSD" }] }]);
+  await expect.poll(() => told, { timeout: 10_000 }).toMatchObject([{ stops: [{ ticket, elsewhere: true }] }]);
+  const warnings = () =>
+    core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
+  // The first may still run, and then goes on moving that stop.
+  expect(warnings()).toEqual([{ code: "auto_stop_with_another", facts: { tickets: [ticket] } }]);
 
   await second.offline();
   await first.online();
   const back = { code: "auto_stop_back", facts: { ticket } };
-  const warnings = () => core.rt.events.recent({ account: core.rt.active, kind: "warning" });
-  await expect.poll(() => warnings().flatMap(({ data }) => data.why), { timeout: 10_000 }).toContainEqual(back);
+  await expect.poll(warnings, { timeout: 10_000 }).toContainEqual(back);
   expect([...first.expert.autos.keys()]).toEqual([ticket]);
 }, 30_000);

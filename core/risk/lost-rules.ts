@@ -23,13 +23,18 @@ import { isAlike, isOthersAlert, knownAlerts, noteOwners, noteSetting, ownAlerts
 import { Refused } from "./refused.ts";
 import { findRenumbered } from "./renumbered.ts";
 
+interface MaybeElsewhere {
+  /** Another expert was given the rule, and goes on with it while its terminal runs. */
+  elsewhere?: true;
+}
+
 /** What a terminal no longer does by itself. */
 export interface LostRules {
   account: string;
-  /** The positions whose stops no longer move. */
-  stops: { ticket: number; symbol: string }[];
-  /** Those that are no longer closed at their profit. */
-  grids: Pick<CutGrid, "grid_id" | "symbol" | "side">[];
+  /** The positions whose stops it no longer moves. */
+  stops: ({ ticket: number; symbol: string } & MaybeElsewhere)[];
+  /** Those that it no longer closes at their profit. */
+  grids: (Pick<CutGrid, "grid_id" | "symbol" | "side"> & MaybeElsewhere)[];
   /** The grids that passed their target while their terminal was on another account. */
   passed: { grid_id: number; symbol: string; profit: number; target: number }[];
 }
@@ -189,14 +194,15 @@ async function findLostRules(
     const [first] = neededFor(rule, positions, orders);
     const grid = grids.find(({ grid_id }) => rule.action === "basket" && grid_id === rule.id);
     const passed = grid && !isReplaced(grid) && passedTarget(rule, grid.floating);
+    const elsewhere = rt.audit.rules.isWithAnother(account, rule, rt.bridge.expertOf(account)) || undefined;
     // What it never got for the whole grid isn't lost: it is asked for again.
     if (first && (passed || !owed.some((one) => isSame(one, rule)))) {
       if (grid && passed) {
         lost.passed.push({ grid_id: rule.id, symbol: grid.symbol, profit: grid.floating, target: passed });
-      } else if (rule.action === "auto") lost.stops.push({ ticket: rule.id, symbol: first.symbol });
-      else lost.grids.push({ grid_id: rule.id, symbol: first.symbol, side: orderSide(first.type) });
+      } else if (rule.action === "auto") lost.stops.push({ ticket: rule.id, symbol: first.symbol, elsewhere });
+      else lost.grids.push({ grid_id: rule.id, symbol: first.symbol, side: orderSide(first.type), elsewhere });
       rules.push(rule);
-      if (!rule.gone) news.push({ rule, symbol: first.symbol, ...(passed && { profit: grid.floating }) });
+      if (!rule.gone) news.push({ rule, symbol: first.symbol, elsewhere, ...(passed && { profit: grid.floating }) });
       rt.audit.rules.keep(account, { ...rule, gone: "untold", ...(passed && { passed: true }) });
     } else if (rule.action === "basket") {
       if (rule.unset !== true) over.push(rule);
@@ -347,7 +353,7 @@ function tellPassed({ key, guard }: TradingAccount, rule: BasketRule, { symbol, 
 const isReplaced = ({ basket_profit, positions, orders }: GridGroup): boolean =>
   basket_profit === null && [...positions, ...orders].every(({ tp }) => tp > 0);
 
-interface News {
+interface News extends MaybeElsewhere {
   rule: GuardingRule;
   symbol: string;
   /** That of a grid which has passed its target. */
@@ -357,15 +363,18 @@ interface News {
 /** Its user may be away, and the box that asks them what to do leaves no trace. */
 function noteLost({ guard }: TradingAccount, news: readonly News[]): void {
   for (const [symbol, lost] of groupBy(news, (one) => one.symbol)) {
-    const tickets = lost.flatMap(({ rule }) => (rule.action === "auto" ? rule.id : []));
-    const targets = lost.flatMap(({ rule, profit }) => {
+    const stops = lost.filter(({ rule }) => rule.action === "auto");
+    const stopReasons = [...groupBy(stops, ({ elsewhere }) => elsewhere)].map(([elsewhere, some]) =>
+      because(elsewhere ? "auto_stop_with_another" : "auto_stop_lost", { tickets: some.map(({ rule }) => rule.id) }),
+    );
+    const targets = lost.flatMap(({ rule, profit, elsewhere }) => {
       if (rule.action === "auto") return [];
       const { target = 0 } = rule;
       return profit === undefined
-        ? because("grid_target_lost", { target })
+        ? because(elsewhere ? "grid_target_with_another" : "grid_target_lost", { target })
         : because("grid_target_passed", { target, profit });
     });
-    const why = [...(tickets.length > 0 ? [because("auto_stop_lost", { tickets })] : []), ...targets];
+    const why = [...stopReasons, ...targets];
     guard.opts.onTrouble?.({ event: "warning", symbol, why });
   }
 }

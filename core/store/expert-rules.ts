@@ -177,15 +177,25 @@ export class ExpertRules {
 
   /** Notes what each expert that had the account until now keeps for it, before `next` is given or loses any of it. */
   noteLeft(account: string, next: string): void {
-    const rows = sql<{ expert: string; known: string }>(
-      this.#db,
-      "SELECT expert, known FROM experts WHERE expert != ?",
-    );
-    for (const { expert, known: text } of rows.all(next)) {
-      const known: KnownExpert = JSON.parse(text);
-      if (known.account !== account || known.left?.[account]) continue;
+    for (const { expert, known } of this.#othersOn(account, next)) {
+      if (known.left?.[account]) continue;
       this.keepExpert(expert, { ...known, left: { ...known.left, [account]: this.of(account) } });
     }
+  }
+
+  /** Whether an expert that left the account to this one was given the rule: it goes on with that while its terminal runs. */
+  isWithAnother(account: string, { action, id }: Pick<ExpertRule, "action" | "id">, expert = ""): boolean {
+    return this.#othersOn(account, expert).some(({ known }) =>
+      known.left?.[account]?.some((rule) => rule.action === action && rule.id === id),
+    );
+  }
+
+  /** The other experts that were last heard on the account. */
+  #othersOn(account: string, expert: string): { expert: string; known: KnownExpert }[] {
+    return sql<{ expert: string; known: string }>(this.#db, "SELECT expert, known FROM experts WHERE expert != ?")
+      .all(expert)
+      .map((row): { expert: string; known: KnownExpert } => ({ ...row, known: JSON.parse(row.known) }))
+      .filter(({ known }) => known.account === account);
   }
 
   /** What the expert kept for the account as it left it to another one; nothing once that has been compared with what holds now. */

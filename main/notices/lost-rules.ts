@@ -6,6 +6,8 @@ import type { Shell } from "../shell.ts";
 import { tellWhile, whichGrid } from "./cut-grid.ts";
 import { figure } from "./notifier.ts";
 
+const isElsewhere = ({ elsewhere }: LostRules["stops" | "grids"][number]): boolean => elsewhere === true;
+
 const names = (stops: LostRules["stops"]): string => [...new Set(stops.map(({ symbol }) => symbol))].join(", ");
 
 function question(
@@ -14,7 +16,10 @@ function question(
   currency: string,
   mode: ExecutionMode,
 ): MessageBox {
-  const hasForgotten = stops.length + grids.length > 0;
+  const isMissing = stops.length + grids.length > 0;
+  const [keptStops, lostStops] = [stops.filter(isElsewhere), stops.filter((one) => !isElsewhere(one))];
+  const [keptGrids, lostGrids] = [grids.filter(isElsewhere), grids.filter((one) => !isElsewhere(one))];
+  const hasForgotten = lostStops.length + lostGrids.length > 0;
   const detail = [
     ...passed.map(({ symbol, profit, target }) =>
       t(
@@ -26,26 +31,39 @@ function question(
       t(
         "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.",
       ),
-    stops.length > 0 &&
+    lostStops.length > 0 &&
       t(
         "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.",
-        { n: stops.length, symbols: names(stops) },
+        { n: lostStops.length, symbols: names(lostStops) },
       ),
-    grids.length > 0 &&
+    lostGrids.length > 0 &&
       t("Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.", {
-        grids: grids.map(whichGrid).join(", "),
+        grids: lostGrids.map(whichGrid).join(", "),
       }),
-    hasForgotten &&
+    keptStops.length > 0 &&
+      t(
+        "Break-even atau trailing stop untuk {n} posisi ({symbols}) ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, SL-nya tetap di tempat terakhir: pasang lagi di sini bila masih perlu.",
+        { n: keptStops.length, symbols: names(keptStops) },
+      ),
+    keptGrids.length > 0 &&
+      t(
+        "Target total {grids} ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, gridnya tetap ditutup di target itu, juga bila Anda memasang TP di sini. Bila MT5 itu tidak berjalan lagi, Anda bisa memasang TP di panel Grid.",
+        { grids: keptGrids.map(whichGrid).join(", ") },
+      ),
+    isMissing &&
       mode === "DRY_RUN" &&
       t("ZUV sedang dalam mode simulasi dan tidak mengirimnya: pasang sendiri di MT5, atau aktifkan LIVE dulu."),
   ];
   return {
     kind: "warning",
     message:
-      (hasForgotten ? t("EA melupakan aturan otomatis") : t("Grid sudah melewati target totalnya")) +
-      (whose ? ` (${whose})` : ""),
+      (hasForgotten
+        ? t("EA melupakan aturan otomatis")
+        : isMissing
+          ? t("Aturan otomatis Anda tidak ada di MT5 ini")
+          : t("Grid sudah melewati target totalnya")) + (whose ? ` (${whose})` : ""),
     detail: detail.filter(Boolean).join("\n\n"),
-    buttons: [hasForgotten ? t("Lihat posisi") : t("Buka panel Grid"), t("Mengerti")],
+    buttons: [isMissing ? t("Lihat posisi") : t("Buka panel Grid"), t("Mengerti")],
   };
 }
 
@@ -53,14 +71,14 @@ function question(
 export async function tellLostRules(shell: Shell, lost: LostRules): Promise<void> {
   const { account } = lost;
   let left = lost;
-  const hasForgotten = () => left.stops.length + left.grids.length > 0;
+  const isMissing = () => left.stops.length + left.grids.length > 0;
   const isDue = async () => {
     left = await stillLost(shell.services.runtime!, lost);
-    return hasForgotten() || left.passed.length > 0;
+    return isMissing() || left.passed.length > 0;
   };
   const ask = () => {
     const { book, mode } = shell.services.runtime!;
     return question(left, book.noteName(account), book.get(account)?.last?.currency ?? "", mode);
   };
-  return tellWhile(shell, account, ask, () => (hasForgotten() ? "ringkasan:posisi" : "pasar:grid"), isDue);
+  return tellWhile(shell, account, ask, () => (isMissing() ? "ringkasan:posisi" : "pasar:grid"), isDue);
 }

@@ -429,6 +429,14 @@ export const CONFIRMING_REASONS = {
     en: ({ tickets }) =>
       `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
   }),
+  /** The expert that was given it may still run, in a terminal that this program doesn't reach. */
+  auto_stop_with_another: wording<{ tickets: readonly number[] }>({
+    ai: "WARNING: the EA in this MT5 doesn't have the automatic stop rule (break-even or trailing stop) of {tickets}. The MT5 that was connected before has it, and goes on moving the stop loss while it runs, even if a rule set here is looser. If it no longer runs, the stop loss stays where it is, and preview_auto_stop sets the rule here. Tell the user at once",
+    id: ({ tickets }) =>
+      `Stop otomatis (break-even atau trailing stop) ${firstOf(tickets)} ada di MT5 yang terhubung sebelumnya, tidak di MT5 ini. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, pasang lagi di sini.`,
+    en: ({ tickets }) =>
+      `The automatic stop (break-even or trailing stop) of ${firstOf(tickets)} is in the MT5 that was connected before, not in this one. While that MT5 runs, it goes on moving the SL, even if a rule set here is looser. If it no longer runs, set the rule again here.`,
+  }),
   auto_stop_unmatched: wording<{ tickets: readonly number[] }>({
     ai: "WARNING: the broker has given open positions another ticket, and the app can't tell for certain which of them were {tickets}. Their automatic stop rule (break-even or trailing stop) is not set again: the stop loss stays where it is. Tell the user at once; preview_auto_stop sets a rule for the position that they name",
     id: ({ tickets }) =>
@@ -474,9 +482,9 @@ export const CONFIRMING_REASONS = {
       `The EA has lost the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}, and it is not set again yet: ${why.map(say).join(" ")} The SL stays where it is meanwhile. ZUV sets it again as soon as MT5 accepts it.`,
   }),
   auto_stop_back: wording<{ ticket: number }>({
-    ai: "the EA has the automatic stop rule of position {ticket} again, which it had lost: it moves the stop loss on as the price gains. Tell the user",
-    id: "EA punya lagi stop otomatis #{ticket} yang sempat hilang: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",
-    en: "The EA has the automatic stop of #{ticket} again, which it had lost: it moves that SL in your favour again. To remove it, click “automatic” beside the SL.",
+    ai: "the EA has the automatic stop rule of position {ticket} again: it moves the stop loss on as the price gains. Tell the user",
+    id: "EA yang terhubung punya lagi stop otomatis #{ticket}: SL posisi itu digeser lagi ke arah untung. Untuk menghapusnya, klik “otomatis” di samping SL-nya.",
+    en: "The connected EA has the automatic stop of #{ticket} again: it moves that SL in your favour again. To remove it, click “automatic” beside the SL.",
   }),
   /** `isSet`: it has another one now; `sl`: where the stop stands, 0 for none. */
   auto_stop_outdated: wording<{ ticket: number; isSet: boolean; sl: number }>({

@@ -369,15 +369,21 @@ export const GRID_REASONS = {
     id: "EA tidak menyimpan target total grid ini ({target}), jadi gridnya tidak ditutup saat untungnya tercapai. Di panel Grid Anda bisa memasang TP.",
     en: "The EA does not have this grid's total target ({target}), so it does not close the grid at that profit. You can set a TP in the Grid panel.",
   }),
+  /** The expert that was given it may still run, in a terminal that this program doesn't reach. */
+  grid_target_with_another: wording<{ target: number }>({
+    ai: "WARNING: the EA in this MT5 doesn't have the profit target of this grid ({target}, in the account's currency). The MT5 that was connected before has it, and closes the grid at that profit while it runs, whatever is set here. If it no longer runs, nothing closes the grid at that profit; preview_grid_action sets take profits instead. Tell the user at once",
+    id: "Target total grid ini ({target}) ada di MT5 yang terhubung sebelumnya, tidak di MT5 ini. Selama MT5 itu berjalan, gridnya tetap ditutup di target itu, juga bila Anda memasang TP di sini. Bila MT5 itu tidak berjalan lagi, Anda bisa memasang TP di panel Grid.",
+    en: "This grid's total target ({target}) is in the MT5 that was connected before, not in this one. While that MT5 runs, it still closes the grid at that target, also if you set a TP here. If it no longer runs, you can set a TP in the Grid panel.",
+  }),
   grid_target_passed: wording<{ target: number; profit: number }>({
     ai: "the profit of this grid passed its target ({target}, in the account's currency) while the EA did not watch it for the whole grid, and was {profit} when the app could set it. The app doesn't close the grid: tell the user, who decides. The target is set again once the profit is below it",
     id: "Untung grid ini melewati target totalnya ({target}) saat EA belum memantaunya untuk seluruh grid. Untungnya terakhir {profit}. ZUV tidak menutupnya sendiri: Anda yang memutuskan. Begitu untungnya turun di bawah target, targetnya dipasang lagi.",
     en: "This grid's profit passed its total target ({target}) while the EA was not watching it for the whole grid. The last profit was {profit}. ZUV doesn't close it: the decision is yours. The target is set again once the profit falls below it.",
   }),
   grid_target_back: wording<{ target: number }>({
-    ai: "the EA has the profit target of this grid ({target}, in the account's currency) again, which it had lost: it closes the whole grid at that profit. Tell the user, who may have set take profits instead",
-    id: "EA punya lagi target total grid ini ({target}) yang sempat hilang: seluruh grid ditutup begitu untungnya mencapai angka itu, juga bila Anda sudah memasang TP.",
-    en: "The EA has this grid's total target ({target}) again, which it had lost: it closes the whole grid once its profit gets there, also if you have set a TP since.",
+    ai: "the EA has the profit target of this grid ({target}, in the account's currency) again: it closes the whole grid at that profit. Tell the user, who may have set take profits instead",
+    id: "EA yang terhubung punya lagi target total grid ini ({target}): seluruh grid ditutup begitu untungnya mencapai angka itu, juga bila Anda sudah memasang TP.",
+    en: "The connected EA has this grid's total target ({target}) again: it closes the whole grid once its profit gets there, also if you have set a TP since.",
   }),
   grid_target_unsure: wording<{ why: readonly Reason[] }>({
     ai: "No answer from MT5 ({why}). The profit target MAY have been set: check list_grids.",
