@@ -274,14 +274,14 @@ test("what is left of a grid that reached its target while the program was away 
   for (const price of [1995, 1990]) terminal.place({ ...leg, type: "BUY_LIMIT", price });
   const account = core.rt.active!;
   const rule = { action: "basket", id: 7, target: 20 } as const;
-  core.rt.audit.rules.keep(account, rule);
   terminal.expert.baskets.set(7, { ...rule, tickets: [ticket] });
   const request = { grid_id: 7, orders: 4, basket: 20 };
   core.rt.audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request, account });
   for (const price of [2021, 1994]) terminal.setPrice("XAUUSD", price, 0);
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([1, 1]);
   await terminal.online();
-  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ isOpen: false, unsetTarget: undefined }]);
+  const why = [{ code: "grid_ended_at_target", facts: { closed: 2 } }];
+  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ isOpen: false, unsetTarget: undefined, why }]);
   expect([terminal.account.positions.size, terminal.account.orders.size, terminal.expert.baskets.size]).toEqual([
     0, 0, 0,
   ]);
