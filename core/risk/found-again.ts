@@ -103,10 +103,15 @@ export async function followLost(guard: TradeGuard, token?: string): Promise<voi
 }
 
 /** For whoever still shows that nobody knows what became of it. They read the answer to the confirmation first. */
-export async function tellLookedFor({ opts, previews }: TradeGuard, token: string): Promise<void> {
+export async function tellLookedFor({ audit, opts, previews }: TradeGuard, token: string): Promise<void> {
   do await sleep(opts.lostMs ?? LOST_MS, undefined, { ref: false });
   while (previews.isUnderWay(token));
   opts.onLookedFor?.(token);
+  try {
+    audit.outgoing.dropLost(token);
+  } catch (error) {
+    opts.log?.("that a lost order was told of could not be noted:", errorText(error));
+  }
 }
 
 /** The orders whose answers were lost and of which the log doesn't know yet what became of them, the oldest first. */

@@ -165,8 +165,9 @@ export class AuditLog {
     }
     tx(this.#db, () => {
       this.#insert(outcome, entry);
+      if (outcome === "unknown") this.outgoing.lose(entry.token);
       // What is refused because the program's end has cut the lines is told at the next start.
-      const kept = this.outgoing.isFinal ? "unsent" : "";
+      const kept = outcome === "unknown" ? "lost" : this.outgoing.isFinal ? "unsent" : "";
       sql(this.#db, "DELETE FROM outgoing WHERE token = ? AND action != ?").run(entry.token ?? null, kept);
       const { account = this.#scope() } = entry;
       if (!account) return;

@@ -161,9 +161,20 @@ export class OutgoingOrders {
     sql(this.#db, "DELETE FROM outgoing WHERE token = ?").run(token);
   }
 
+  /** The answer to a single order was lost: should the program end before its user knows more, the next start tells them. */
+  lose(token: string | null | undefined): void {
+    const text = "UPDATE outgoing SET action = 'lost' WHERE token = ? AND action = 'open' AND lone = 1";
+    sql(this.#db, text).run(token ?? null);
+  }
+
+  dropLost(token: string): void {
+    sql(this.#db, "DELETE FROM outgoing WHERE token = ? AND action = 'lost'").run(token);
+  }
+
   /** It has left, or is about to, and the log doesn't have its outcome yet. */
   has(token: string): boolean {
-    return sql(this.#db, "SELECT 1 FROM outgoing WHERE token = ? AND action != 'unsent'").get(token) !== undefined;
+    const text = "SELECT 1 FROM outgoing WHERE token = ? AND action NOT IN ('unsent', 'lost')";
+    return sql(this.#db, text).get(token) !== undefined;
   }
 
   /** What was confirmed and still waits for its turn, or did when the program ended. */
@@ -263,7 +274,7 @@ export class OutgoingOrders {
    * whose note stays as well.
    */
   giveUp(account: string): void {
-    const cut = "SELECT 1 FROM outgoing WHERE account = ? AND action IN ('open', 'request')";
+    const cut = "SELECT 1 FROM outgoing WHERE account = ? AND action IN ('open', 'lost', 'request')";
     if (!sql(this.#db, cut).get(account)) return;
     const detail = JSON.stringify({ error: "the program ended before the outcome of this order was written down" });
     tx(this.#db, () => {
@@ -284,11 +295,11 @@ export class OutgoingOrders {
       sql(
         this.#db,
         // An older version didn't note whether an order is a single one: a seat's and a conditional one aren't.
-        `UPDATE outgoing SET action = 'cut' WHERE account = ? AND action = 'open'
+        `UPDATE outgoing SET action = 'cut' WHERE account = ? AND action IN ('open', 'lost')
          AND coalesce(lone, coalesce(source, '') NOT LIKE '%:%' AND request ->> 'comment' IS NOT 'zuv-cond')
          AND NOT EXISTS (SELECT 1 FROM outgoing AS whole WHERE whole.account = ? AND whole.action IN ('grid', 'bracket'))`,
       ).run(account, account);
-      sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action = 'open'").run(account);
+      sql(this.#db, "DELETE FROM outgoing WHERE account = ? AND action IN ('open', 'lost')").run(account);
     });
   }
 }

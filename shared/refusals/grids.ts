@@ -288,6 +288,12 @@ export const GRID_REASONS = {
     id: "Target total grid ini tercapai saat masih dikirim, jadi sisanya tidak dikirim.",
     en: "This grid reached its total target while it was being sent, so the rest was not sent.",
   }),
+  /** For a grid that was cut short. */
+  grid_ended_at_target: wording<{ closed: number }>({
+    ai: "the grid reached its total profit target; positions of it that are closed by now: {closed}",
+    id: "Grid ini sudah mencapai target totalnya. Posisi yang sudah ditutup: {closed}.",
+    en: "This grid has reached its total target. Positions closed by now: {closed}.",
+  }),
   grid_rest_ended: wording<{ tickets: readonly number[] }>({
     ai: "a grid had reached its profit target, but the EA had not closed all of it; the app has closed or cancelled the rest: {tickets}",
     id: ({ tickets }) =>

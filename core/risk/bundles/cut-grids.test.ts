@@ -189,6 +189,28 @@ test("an order that is on its way when the program is closed is told by the next
   expect(outgoing.cutOrders(first.rt.active!)).toMatchObject([{ request: { side: "BUY", volume: 0.02 } }]);
 });
 
+test("an order whose answer was lost just before the program ended is told by the next start", async () => {
+  const first = await startCore({ hooks: { lostMs: 60_000 } });
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  onTestFinished(() => terminal.stop());
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  const sent = first.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.02 });
+  await expect(sent).rejects.toThrow("MAY have been executed");
+  const [ticket] = terminal.account.positions.keys();
+  await first.stop();
+
+  const told: CutOrder[] = [];
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100, lostMs: 50, onOrderCut: async (cut) => void told.push(cut) },
+  });
+  onTestFinished(second.stop);
+  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ hasArrived: true, ticket, left: [ticket] }]);
+}, 30_000);
+
 test("a grid that was cut short with its target set closes there with the orders that had come since, too", async () => {
   const core = await startCore({ hooks: { settledMs: 100, lostMs: 50, onGridCut: async () => {} } });
   const terminal = await core.terminal();
@@ -274,14 +296,14 @@ test("what is left of a grid that reached its target while the program was away 
   for (const price of [1995, 1990]) terminal.place({ ...leg, type: "BUY_LIMIT", price });
   const account = core.rt.active!;
   const rule = { action: "basket", id: 7, target: 20 } as const;
-  core.rt.audit.rules.keep(account, rule);
   terminal.expert.baskets.set(7, { ...rule, tickets: [ticket] });
   const request = { grid_id: 7, orders: 4, basket: 20 };
   core.rt.audit.outgoing.note({ token: "cut", action: "grid", symbol: "XAUUSD", request, account });
   for (const price of [2021, 1994]) terminal.setPrice("XAUUSD", price, 0);
   expect([terminal.account.positions.size, terminal.account.orders.size]).toEqual([1, 1]);
   await terminal.online();
-  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ isOpen: false, unsetTarget: undefined }]);
+  const why = [{ code: "grid_ended_at_target", facts: { closed: 2 } }];
+  await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ isOpen: false, unsetTarget: undefined, why }]);
   expect([terminal.account.positions.size, terminal.account.orders.size, terminal.expert.baskets.size]).toEqual([
     0, 0, 0,
   ]);

@@ -122,11 +122,10 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     const comment = gridComment(grid_id);
     const days = daysSince(at, Date.now());
     const isHeld = basket !== undefined && (await isWatched(known.broker, grid_id));
-    const given = rt.audit.rules
-      .of(account)
-      .flatMap((rule) => (rule.action === "basket" && rule.id === grid_id && !rule.unset ? rule : []));
-    // The expert no longer has it: it may have closed there what had come by then.
-    if (!isHeld) await tellReached(rt, known, given);
+    // The expert doesn't have it: it may have closed there what had come by then, also if its answer came too late to be noted.
+    if (basket !== undefined && !isHeld) {
+      await tellReached(rt, known, [{ action: "basket", id: grid_id, target: basket }]);
+    }
     const isOver = rt.audit.owed.reachedGrids(account).some(({ id }) => id === grid_id);
     const stays = isOver ? await closeReached(known.guard) : [];
     const found = await findOrder(known.broker, {
@@ -150,7 +149,8 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
     // The expert may have it for those orders alone that had come by some moment before the end.
     if (isHeld && isOpen) await joinTarget(known.guard, symbol, comment);
     const unsetTarget = lacksTarget && !isSetNow ? basket : undefined;
-    const over = isOver ? [because("grid_target_reached"), ...stays] : [];
+    const closed = there - waiting - found.positions.length;
+    const over = isOver ? [because("grid_ended_at_target", { closed }), ...stays] : [];
     const why = [...over, ...(await noteFound(known.guard, found))];
     const left = { orders, filled: there - waiting, waiting, ended: sent - there, isOpen };
     const cut: CutGrid = { account, grid_id, symbol, side, price, ...left, unsetTarget, why };

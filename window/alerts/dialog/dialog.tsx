@@ -1,11 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from "react";
-import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { AccountTag } from "../../account/widgets.tsx";
 import { useApp } from "../../base/app-context.ts";
 import { formatNumber } from "../../base/format.ts";
 import { type Edits, isOvertaken, NO_EDITS, overtakenText, withTyped } from "../../base/state/edits.ts";
-import { Unsent } from "../../base/state/unsent.ts";
 import { AI_DENY, aiConfirm } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Dialog } from "../../base/widgets/dialog.tsx";
@@ -17,6 +15,7 @@ import { priceAlerts } from "../store.ts";
 import { useTelegramStatus } from "../telegram-status.ts";
 import { type AlertDialogDraft, choicesOf } from "./draft.ts";
 import { type AlertForm, eaCanKeep, eaCopyOf, farText, firstForm, hasHappened, submitAlertDialog } from "./form.ts";
+import { leave, leftOf, takeUp } from "./left.ts";
 import { Notices, telegramReady } from "./notices.tsx";
 import { Conditions, Expiry, Message, Trigger } from "./sections.tsx";
 import "../alerts.css";
@@ -36,32 +35,27 @@ interface AlertDialogProps {
 /** The second press of an unsteady hand is no answer to what the first has brought. */
 const REST_MS = 1200;
 
-/** The words alone: a level is meant for the prices of its day. */
-const unsentWords = new Unsent("alert-words", z.object({ name: z.string(), message: z.string() }).partial());
-
 /** Makes a price alert, or changes one. */
 export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertDialogProps) {
-  const [choices, setChoices] = useState(() => choicesOf(draft));
+  const [first] = useState(() => takeUp(draft));
+  const [choices, setChoices] = useState(first.choices);
   const { symbol, edit, account } = choices;
   // An AI may change the alert meanwhile: what its user hasn't touched here follows it.
   const latest = priceAlerts.use().find(({ id }) => id === edit?.id);
   if (latest && latest !== edit) setChoices({ ...choices, edit: latest });
   const stored = useMemo(() => firstForm(choices), [choices]);
-  const [left] = useState(() => unsentWords.left(edit?.id ?? `${account} ${symbol}`));
-  const [restored, setRestored] = useState(left.get);
-  const [edits, setEdits] = useState<Edits<AlertForm>>(() =>
-    restored ? withTyped(NO_EDITS, stored, restored) : NO_EDITS,
-  );
-  const { name, message } = edits.typed;
-  useEffect(() => {
-    left.set(name || message ? { ...(name && { name }), ...(message && { message }) } : undefined);
-  }, [left, name, message]);
+  const [restored, setRestored] = useState(first.restored);
+  const [edits, setEdits] = useState<Edits<AlertForm>>(first.edits);
   const form = { ...stored, ...edits.typed };
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
   // As the conditions were typed, or its user has read that the price has passed them since.
-  const [knownBid, setKnownBid] = useState(bid);
+  const [knownBid, setKnownBid] = useState(first.bid ?? bid);
   if (knownBid === undefined && bid !== undefined) setKnownBid(bid);
+  const isBegun = edits !== NO_EDITS;
+  useEffect(() => {
+    if (isBegun) leave(choices, edits, knownBid);
+  }, [isBegun, choices, edits, knownBid]);
   const [farKnown, setFarKnown] = useState(false);
   const telegram = useTelegramStatus();
   const { accounts } = useApp();
@@ -78,8 +72,13 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
     };
   }, []);
 
+  /** What was left of another alert stays, unless something was typed here. */
+  function forget(): void {
+    if (isBegun) leftOf(choices).clear();
+  }
+
   function close(): void {
-    left.clear();
+    forget();
     onClose();
   }
 
@@ -140,10 +139,14 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       )}
       <Restored
         of={{
-          restored: restored !== undefined,
+          restored,
           reset() {
-            setRestored(undefined);
-            change({ name: stored.name, message: stored.message });
+            forget();
+            setRestored(false);
+            setChoices(choicesOf(draft));
+            setEdits(NO_EDITS);
+            setKnownBid(bid);
+            setError("");
           },
         }}
       />
@@ -169,7 +172,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
       title={edit ? t("Ubah alert di {symbol}", { symbol }) : t("Buat alert di {symbol}", { symbol })}
       className="al-dialog"
       // A press beside the dialog closes it only when nothing typed would be lost.
-      light={edits === NO_EDITS}
+      light={!isBegun}
       closeButton
       onClose={close}
       onSubmit={() => void save()}

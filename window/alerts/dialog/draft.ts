@@ -13,6 +13,8 @@ export interface AlertDialogDraft {
   digits: number;
   /** The starting level; 0 where none is known. */
   price: number;
+  /** That level was chosen, as by a click on the chart. */
+  isAtPrice?: boolean;
   /** The studies' plots that a condition may watch. */
   sources?: readonly AlertSource[];
   /** The drawn lines that a condition may follow; none when the opener doesn't know the chart's drawings. */
@@ -42,15 +44,23 @@ export const sameSource = (a: AlertSource, b: AlertSource): boolean =>
 const eachOnce = <T>(list: readonly T[], same: (a: T, b: T) => boolean): T[] =>
   list.filter((one, at) => list.findIndex((other) => same(one, other)) === at);
 
-export function choicesOf(draft: AlertDialogDraft): AlertChoices {
-  const { edit, sources = [], lines } = draft;
+/** `left`: what conditions hang on that were typed over an earlier draft. They know each source by its place. */
+export function choicesOf(
+  draft: AlertDialogDraft,
+  left: Pick<AlertChoices, "tf" | "sources" | "lines"> = { tf: draft.tf, sources: [], lines: [] },
+): AlertChoices {
+  const { edit, lines } = draft;
+  // A source is offered for its own timeframe alone.
+  const sources = left.tf === draft.tf ? (draft.sources ?? []) : [];
   // An event's source names no plot, so no other condition could watch it.
   const watched = edit ? alertConditions(edit).flatMap(({ op, source }) => (op !== "event" && source) || []) : [];
-  const followed = edit ? alertDrawnLines(edit).map((line) => ({ ...line, gone: lines !== undefined })) : [];
+  const followed = [...(edit ? alertDrawnLines(edit) : []), ...left.lines];
+  const known = followed.map(({ drawing, name }) => ({ drawing, name, gone: lines !== undefined }));
   return {
     ...draft,
+    tf: left.tf,
     account: edit?.account ?? currentAccountKey(),
-    sources: eachOnce([...sources, ...watched], sameSource),
-    lines: eachOnce([...(lines ?? []), ...followed], (a, b) => a.drawing === b.drawing),
+    sources: eachOnce([...left.sources, ...sources, ...watched], sameSource),
+    lines: eachOnce([...(lines ?? []), ...known], (a, b) => a.drawing === b.drawing),
   };
 }

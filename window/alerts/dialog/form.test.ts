@@ -19,6 +19,7 @@ import {
   submitAlertDialog,
   withPlaceholder,
 } from "./form.ts";
+import { leave, takeUp } from "./left.ts";
 import { type ConditionRowForm, changeMainRow, EXTRA_ROW, firstRow, readConditionRow } from "./row-form.ts";
 
 vi.mock("../../base/data/call-tool.ts", () => ({ callTool: vi.fn() }));
@@ -251,6 +252,38 @@ test.each<[string, Partial<PriceAlert>, Partial<AlertForm>, boolean]>([
   void addAlert(alert);
   const { ok, text } = await save(draftOfAlert(alert), changes);
   expect([ok, text.includes("#7")]).toEqual([true, told]);
+});
+
+test("a new alert that was left comes back whole over a later opening, and over no other account, symbol or price", () => {
+  const rsi = studySource("rsi", "rsi");
+  const choices = choicesOf({ ...GOLD, sources: [rsi, MACD] });
+  const { main, notify } = firstForm(choices);
+  const extras = [{ ...EXTRA_ROW, src: 1, price: "0" }];
+  const typed = { main: { ...main, op: "gt", line: 7 }, extras, notify: { ...notify, team: "Look" } } as const;
+  leave(choices, withTyped(NO_EDITS, firstForm(choices), typed), 1990);
+
+  const later = { ...GOLD, tf: "M15", price: 2100, sources: [rsi], lines: [] };
+  const back = takeUp(later);
+  expect(back).toMatchObject({ restored: true, bid: 1990, choices: { tf: "H1", price: 2100 } });
+  expect(back.edits.typed).toEqual({ ...firstForm(choices), ...typed });
+  expect(readConditionRow(extras[0], back.choices)).toEqual({ op: "gt", price: 0, source: MACD });
+  expect(readConditionRow(typed.main, back.choices)).toMatch(/^Garisnya sudah dihapus/);
+
+  for (const other of [{ isAtPrice: true }, { symbol: "XAGUSD" }]) {
+    expect(takeUp({ ...later, ...other }).restored).toBe(false);
+  }
+  setCurrentAccountKey("other");
+  expect(takeUp(later).restored).toBe(false);
+  setCurrentAccountKey(undefined);
+});
+
+test("a change that was left comes back alone, and knows what was changed elsewhere since", () => {
+  const choices = choicesOf(draftOfAlert(alertWith()));
+  const { main } = firstForm(choices);
+  leave(choices, withTyped(NO_EDITS, firstForm(choices), { main: { ...main, price: "1.3" } }), undefined);
+  const back = takeUp(draftOfAlert(alertWith({ price: 1.2, name: "New" })));
+  expect(back.edits.typed).toEqual({ main: { ...main, price: "1.3" } });
+  expect(isOvertaken(firstForm(back.choices), back.edits)).toBe(true);
 });
 
 test("a line that the chart has lost must be replaced first", async () => {

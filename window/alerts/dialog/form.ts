@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { t } from "../../../shared/i18n/t.ts";
 import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { failed } from "../../../shared/result.ts";
@@ -22,7 +23,7 @@ import {
   newAlertId,
   newAlertRecord,
   opensTeamCase,
-  type PriceAlert,
+  priceAlert,
 } from "../records.ts";
 import { addAlert, loadAlertDefaults, patchAlert, priceAlerts, saveAlertDefaults } from "../store.ts";
 import { alertTitle, conditionSummary } from "../texts.ts";
@@ -30,16 +31,26 @@ import { typedFigure } from "../typed-figure.ts";
 import { willWaitText } from "../will-wait.ts";
 import { notStoredText } from "../words.ts";
 import type { AlertChoices } from "./draft.ts";
-import { type ConditionRowForm, firstRow, PRICE, readConditionRow, rowOfCondition } from "./row-form.ts";
+import {
+  type ConditionRowForm,
+  conditionRowForm,
+  firstRow,
+  PRICE,
+  readConditionRow,
+  rowOfCondition,
+} from "./row-form.ts";
 
 /** All that the dialog holds, as it is typed and ticked. */
-export interface AlertForm extends Pick<PriceAlert, "trigger" | "expiry" | "name" | "message" | "notify"> {
-  main: ConditionRowForm;
-  extras: readonly ConditionRowForm[];
-  /** YYYY-MM-DD. */
-  date: string;
-  eaCopy: boolean;
-}
+export const alertForm = priceAlert
+  .pick({ trigger: true, expiry: true, name: true, message: true, notify: true })
+  .extend({
+    main: conditionRowForm,
+    extras: z.array(conditionRowForm).readonly(),
+    /** YYYY-MM-DD. */
+    date: z.string(),
+    eaCopy: z.boolean(),
+  });
+export type AlertForm = z.output<typeof alertForm>;
 
 function localDate(at: number): string {
   const offsetMs = new Date(at).getTimezoneOffset() * 60_000;

@@ -1,7 +1,15 @@
+import { z } from "zod";
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { priceText, typedPrice, unreadableFigure } from "../../base/typed-price.ts";
-import { type AlertCondition, channelEdges, isChannelOp, isMoveOp, LINE_ALERT_OPS } from "../records.ts";
+import {
+  type AlertCondition,
+  alertCondition,
+  channelEdges,
+  isChannelOp,
+  isMoveOp,
+  LINE_ALERT_OPS,
+} from "../records.ts";
 import { conditionDigits } from "../texts.ts";
 import { typedFigure } from "../typed-figure.ts";
 import { type AlertChoices, type AlertLineChoice, sameSource } from "./draft.ts";
@@ -12,18 +20,19 @@ const MAX_BARS = 100;
 const PROPOSED_CHANNEL = 0.995;
 
 /** One condition as it is typed. */
-export interface ConditionRowForm {
+export const conditionRowForm = z.object({
   /** Its place among the sources. */
-  src: number;
-  op: AlertCondition["op"];
-  price: string;
-  price2: string;
-  bars: string;
+  src: z.int(),
+  op: alertCondition.shape.op,
+  price: z.string(),
+  price2: z.string(),
+  bars: z.string(),
   /** A drawing's id. */
-  line: number;
+  line: z.number(),
   /** The stored condition that it began as: what the dialog has no field for is kept from it. */
-  stored?: AlertCondition;
-}
+  stored: alertCondition.optional(),
+});
+export type ConditionRowForm = z.output<typeof conditionRowForm>;
 
 export const EXTRA_ROW: ConditionRowForm = { src: PRICE, op: "gt", price: "", price2: "", bars: "3", line: PRICE };
 

@@ -40,7 +40,7 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   }
   const level = price ?? bid;
   if (asked !== symbol || !facts || level === undefined) return undefined;
-  return { symbol, tf: plan.id, digits: facts.digits, price: level, sources, lines };
+  return { symbol, tf: plan.id, digits: facts.digits, price: level, isAtPrice: price !== undefined, sources, lines };
 }
 
 function Opening({ request, onReady }: { request: AlertRequest; onReady(draft: AlertDialogDraft): void }) {
