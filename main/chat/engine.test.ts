@@ -504,6 +504,23 @@ test.each([
   expect(chat.engine.busy(conv)).toBe(false);
 });
 
+test("who reads that their stop was moved learns that nothing was, and the model with the next question", async () => {
+  const told = () => chat.engine.items(conv).filter(({ kind }) => kind === "nothing done").length;
+  const done = { text: "Done, your stop is at 1992 now." };
+  model.script.push({ tools: [use("get_positions")] }, done);
+  await chat.ask("Set the stop of my gold to 1992");
+  expect([told(), chat.engine.items(conv).at(-1)]).toEqual([1, { kind: "nothing done" }]);
+  model.script.push({ tools: [use("preview_modify_position", { ticket: 1, sl: 1992 })] }, done);
+  await chat.ask("Really?");
+  expect(told()).toBe(1);
+  const note = "padahal Anda tidak memanggil tool";
+  expect(JSON.stringify(model.messages.at(-1).messages)).toContain(note);
+  model.script.push({ text: "Up." });
+  await chat.ask("Gold?");
+  expect(told()).toBe(1);
+  expect(model.messages.at(-1).messages.at(-1).content[0].text).not.toContain(note);
+});
+
 test("a request that the service refuses as too long goes out again with less, and all of its results are told", async () => {
   const reading = start({
     async call() {

@@ -31,7 +31,15 @@ import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
-import { type ChatContext, changedWishesNote, contextNote, cutShortNote, FROM_APP, putBackNote } from "./context.ts";
+import {
+  type ChatContext,
+  changedWishesNote,
+  contextNote,
+  cutShortNote,
+  FROM_APP,
+  nothingDoneNote,
+  putBackNote,
+} from "./context.ts";
 import { sendable, writtenLately } from "./history.ts";
 import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
@@ -146,7 +154,8 @@ export class ChatTurn {
     this.#emit({ type: "start" });
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
-    const orders = ordersNote(withOutcomes(toItems(this.#messages), outcomeOf));
+    const items = toItems(this.#messages);
+    const orders = ordersNote(withOutcomes(items, outcomeOf)) + nothingDoneNote(items);
     // A slow terminal must not keep a stopped question from the conversation.
     const stopped = once(this.#stop.signal, "abort").then(() => "");
     const state = await Promise.race([context().then(contextNote), stopped]);
