@@ -489,6 +489,16 @@ test.each([
     { type: "done", notice: undefined },
   ],
   ["an empty reply", [{}], { notice: "Asisten tidak menulis jawaban. Coba tanyakan lagi." }],
+  [
+    "nothing written after a look",
+    [{ text: "Let me see.", tools: [use("get_positions")] }, {}],
+    { notice: "Asisten tidak menulis jawaban. Coba tanyakan lagi." },
+  ],
+  [
+    "nothing written after a change",
+    [{ tools: [use("preview_cancel_order", { ticket: 1 })] }, {}],
+    { notice: undefined },
+  ],
   ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
   ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
   [

@@ -47,7 +47,7 @@ import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
 import { resultText } from "./result-text.ts";
 import type { ChatMessage, ChatStore, CutShort } from "./store.ts";
-import { endOf, toItems } from "./transcript.ts";
+import { endOf, hasActed, lastAnswer, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
@@ -231,7 +231,9 @@ export class ChatTurn {
       this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "pause_turn") continue;
       if (uses.length === 0) {
-        const isBlank = toItems(this.#messages).at(-1)?.kind === "user";
+        const answer = lastAnswer(toItems(this.#messages, true));
+        // What was prepared or changed tells of itself, and asked for again it would come twice.
+        const isBlank = answer.at(-1)?.kind !== "assistant" && !hasActed(answer);
         return isBlank ? t("Asisten tidak menulis jawaban. Coba tanyakan lagi.") : undefined;
       }
 
