@@ -30,7 +30,8 @@ import type { EaAlert } from "./bridge/records.ts";
 import { BridgeServer } from "./bridge/server.ts";
 import { Mt5BridgeBroker } from "./broker/mt5-bridge-broker.ts";
 import { forgetNames } from "./broker/symbol-names.ts";
-import { accountScope, asProgram, NoCallError, onAccount, talkOf, theCall } from "./call/call.ts";
+import { accountScope, asProgram, NoCallError, onAccount, talkOf, theCall, turnOf } from "./call/call.ts";
+import type { Rules } from "./call/may.ts";
 import type { AppConfig } from "./config.ts";
 import { lookForOlderData, noteStart, pauseIfOlder, tellOlderData } from "./desks/older-copy.ts";
 import { AiPauseFile, aiPause } from "./risk/ai-pause.ts";
@@ -131,7 +132,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     // The unreadable file may hold a pause that the user set: only the user lifts it.
     pause = aiPause("user", ct("catatan jeda AI tidak terbaca saat aplikasi dibuka"));
   }
-  let pausedIn: string | undefined;
+  let pausedIn: Rules["pausedIn"];
   let { orderMagic, dryRun } = cfg;
 
   const rules = () => ({ ...hooks.rules(), pause, pausedIn });
@@ -392,7 +393,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     rules,
     setAiPause(paused, by = "user", reason) {
       pause = paused ? aiPause(by, reason, pause?.at) : undefined;
-      pausedIn = pause?.ais?.length === 1 ? talkOf() : undefined;
+      pausedIn = pause?.ais?.length === 1 ? { talk: talkOf(), turn: turnOf() } : undefined;
       if (pause?.by === "user") for (const { guard } of accounts.values()) guard.notePause();
       // The pause holds from now on, even if its file can't be written.
       hooks.onAiPause(pause);

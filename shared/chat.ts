@@ -51,7 +51,9 @@ export type ChatTranscriptItem =
   | { kind: "assistant"; text: string }
   | ({ kind: "tool" } & ToolStep)
   /** Its user has put back here what it had changed by then. */
-  | { kind: "put back"; what: readonly string[] };
+  | { kind: "put back"; what: readonly string[] }
+  /** The answer before it says that something was done at the broker, and has neither prepared nor changed anything. */
+  | { kind: "nothing done" };
 
 export interface ConversationView {
   items: ChatTranscriptItem[];

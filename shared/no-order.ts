@@ -318,10 +318,11 @@ function withoutOthers(said: string): string {
 export function wantsNoOrder(request: string): boolean {
   const said = spelled(request);
   const own = withoutOthers(said);
+  const whole = linesOf(said).join(". ");
   return (
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
-    onlyToBeTold(linesOf(said).join(". ")) ||
-    onlyAsks(linesOf(said).join(". ")) ||
+    onlyToBeTold(whole) ||
+    onlyAsks(whole) ||
     sentencesOf(own).some((sentence) => saysNoEntry(sentence, NO_ENTRY)) ||
     sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );
@@ -337,13 +338,34 @@ const isAnswer = (text: string) => plain(text).split(" ").length <= MAX_ANSWER;
 /** Who is to be told of what comes has not been answered yet. */
 const LATER = /\b(?:if|when(?:ever)?|once|as soon as|kalau|jika|bila|saat|begitu)\b/i;
 
+/** "Yes, and let me know when it's done" says nothing against the order that was asked for. "OK, tell me how gold is" begins anew. */
+const GOES_ON = /^(?:\d|(?:yes|ya|iya|sure|go ahead|do it|lanjut|lakukan|gas)\b)/;
+
+/** Whether somebody asks something, or to be told of it, and for no entry beside that. "Today?" only answers. */
+function wantsAnswer(said: readonly string[]): boolean {
+  if (!plain(said[0]).includes(" ")) return false;
+  const whole = linesOf(spelled(said.join("\n"))).join(". ");
+  return onlyAsks(whole) || (!GOES_ON.test(whole) && onlyToBeTold(whole));
+}
+
 /**
- * What somebody has written in a talk, without what they had only asked to be told there and then: "show me my positions" holds
- * no order that they ask for afterwards. `said`: the newest last.
+ * What somebody has written in a talk, without the orders that they had asked for before they last only asked something: those
+ * are done by then, or hang on the answer. `said`: the newest last.
+ */
+export function withoutDone(said: readonly string[]): readonly string[] {
+  const last = said.findLastIndex((text) => !isAnswer(text));
+  const asks = said.findIndex((_, at) => at >= last && wantsAnswer(said.slice(at)));
+  return said.filter((text, at) => at >= asks || wantsNoOrder(text));
+}
+
+/**
+ * The same without what they had only asked to be told there and then: "show me my positions" holds no order that they ask for
+ * afterwards.
  */
 export function stillWanted(said: readonly string[]): string[] {
-  const newest = said.findLastIndex((text) => !isAnswer(text));
-  return said.filter(
+  const left = withoutDone(said);
+  const newest = left.findLastIndex((text) => !isAnswer(text));
+  return left.filter(
     (text, at) => at >= newest || LATER.test(text) || !wantsNoOrder(text) || wantsNoOrder(`buy\n${text}`),
   );
 }

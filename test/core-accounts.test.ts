@@ -287,7 +287,7 @@ test("what its user asks an AI in the terminal begins on the account that was ac
   const asks = new TerminalAsks();
   const ai = (session: number, task?: Thread["task"]) => {
     const by = { kind: "ai", client: "terminal" } as const;
-    const thread: Thread = { askedOn: asks.follow(session), task };
+    const thread: Thread = { ...asks.follow(session), task };
     return (tool: string, input = {}) => begin(by, () => core.call(tool, input), { thread });
   };
   const askOn = (account: string, session: number) => {

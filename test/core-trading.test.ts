@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
 import { lookForMissing, setMissing } from "../core/risk/missing-levels.ts";
+import { TerminalAsks } from "../main/ai/terminal-asks.ts";
 import type { ConfirmResult } from "../shared/orders.ts";
 import { type CoreOptions, startCore } from "./core-runtime.ts";
 
@@ -780,6 +781,37 @@ test("an AI lifts only a pause that is its own alone, in the session that has pa
   await expect(as("Claude", "resume_trading")).rejects.toThrow("paused by an AI client that was not noted");
   expect(await core.call("resume_trading")).toMatchObject({ paused: false });
 });
+
+test.each(["chat", "terminal"])(
+  "%s lifts its own pause only until its user has written to it again",
+  async (source) => {
+    await start();
+    const asks = new TerminalAsks();
+    const inTerminal = asks.follow(1);
+    let asked = 0;
+    const writes = () => {
+      asked++;
+      asks.noteWords(1);
+    };
+    const ai = (tool: string) =>
+      begin(callerNamed(source), () => core.call(tool), {
+        thread: source === "chat" ? { talk: 1, asked } : inTerminal,
+      });
+    writes();
+    expect(await ai("pause_trading")).toMatchObject({ lifting: expect.stringContaining("until the user writes") });
+    asks.noteWords(2);
+    expect(await ai("resume_trading")).toMatchObject({ paused: false });
+
+    const { at } = await ai("pause_trading");
+    writes();
+    const refusal = "before the user has written to you again";
+    await expect(ai("resume_trading")).rejects.toThrow(refusal);
+    // Nor by a pause of its own instead of the first.
+    expect(await ai("pause_trading")).toMatchObject({ at, ais: [source] });
+    await expect(ai("resume_trading")).rejects.toThrow(refusal);
+    expect(await core.call("resume_trading")).toMatchObject({ paused: false });
+  },
+);
 
 test.each([
   ["preview_order", buy],

@@ -60,6 +60,12 @@ test("what AI Chat's user has written goes along with the work that it hands on,
   await asked(question, () => call("schedule_task", { prompt: "Trade gold", in_minutes: 5 }));
   const [task, later] = rt.automations.list("task").map(({ data }) => data);
   expect([task.words, later.team]).toMatchObject([question, { mode: "advisor" }]);
+
+  // An order that they had asked for before, and have by now, is no wish for the next one.
+  const hourly = "Tell me every hour how my gold is doing";
+  const schedule = () => call("schedule_task", { prompt: hourly, in_minutes: 60 });
+  const { id } = await begin(callerNamed("chat"), schedule, { said: ["Ask me first.", "Buy 0.01 gold", hourly] });
+  expect(rt.automations.get(id)?.data).toMatchObject({ words: `Ask me first.\n${hourly}` });
 });
 
 test.each([
@@ -67,6 +73,12 @@ test.each([
   [["Show me a good trade on gold", "Today?", "yes"], "advisor"],
   [["Show me my positions", "Let the team trade gold for me"], "auto"],
   [["Ask me before you trade silver.", "Let the team trade gold for me"], "auto"],
+  [["Buy 0.01 gold with the stop at 1990", "Should I add to my gold?"], "advisor"],
+  [["Beli 0,01 emas", "Gimana emas saya?", "makasih"], "advisor"],
+  [["Buy 0.01 gold", "OK, tell me how gold is doing"], "advisor"],
+  [["Buy 0.01 gold", "Should I add to it?", "yes please"], "auto"],
+  [["Buy 0.01 gold", "Yes, and let me know when it's done"], "auto"],
+  [["Ask me before any trade.", "How is my gold today?", "Let the team trade gold for me"], "advisor"],
 ])("after %j, AI Chat's team case on gold is in mode %s", async (said, mode) => {
   const { call } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "auto" }) } });
   const opened = await begin(callerNamed("chat"), () => call("open_team_case", GOLD), { said });

@@ -118,6 +118,8 @@ export interface Thread {
   readonly looks?: Map<string, number>;
   /** The client's lost orders for which it hasn't looked since, by their accounts. */
   lost?: Map<string, LostOrder[]>;
+  /** How often its user has written to it in the terminal. */
+  readonly written?: () => number;
   /** Told once the client has looked for all of these. */
   readonly looked?: () => void;
   /** What the client has still to be told when it waits for events, by accounts. */
@@ -303,6 +305,15 @@ export const isOwn = (writtenBy: string, by: Caller = theCall().by): boolean =>
 export function talkOf({ by, thread, press }: Pick<Call, "by" | "thread" | "press"> = theCall()): string | undefined {
   if (by.kind !== "ai") return undefined;
   return `${lastingName(by)} ${by.session ?? (press?.thread ?? thread)?.talk ?? ""}`;
+}
+
+/**
+ * Tells what an AI does for one message of its user from what it does after the next. Always the same for an outside client,
+ * whose user's words nobody sees here.
+ */
+export function turnOf({ thread, press }: Pick<Call, "thread" | "press"> = theCall()): number | undefined {
+  const { asked, written } = press?.thread ?? thread ?? {};
+  return asked ?? written?.();
 }
 
 /**

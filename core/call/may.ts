@@ -14,7 +14,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
 import type { AnyTool, EndedWork, LeftWork } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
-import { type Call, type Caller, isAi, isOwn, type SeatName, talkOf, theCall } from "./call.ts";
+import { type Call, type Caller, isAi, isOwn, type SeatName, talkOf, theCall, turnOf } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
@@ -38,8 +38,11 @@ export type Act =
 export interface Rules {
   /** The pause of trading by AI, while there is one. */
   pause: AiPause | undefined;
-  /** The talk (`talkOf`) in which an AI alone has asked for that pause. Nobody's after a restart of the program. */
-  pausedIn?: string;
+  /**
+   * The talk (`talkOf`) in which an AI alone has asked for that pause, and for which message of its user (`turnOf`). Nobody's
+   * after a restart of the program.
+   */
+  pausedIn?: { talk?: string; turn?: number };
   /** Orders of the AI in the terminal go out without their user's click. */
   terminalSends: boolean;
   /** The PIN lock holds the window. */
@@ -138,10 +141,10 @@ function usersAlone(call: Doer, act: Act, rules: Rules): Reason | undefined {
 
 /**
  * An AI that stopped trading because something was wrong isn't overruled by another that only wants to go on, whatever name
- * that one has.
+ * that one has. Nor does an AI lift its own pause once its user has written to it again: they may have asked for it.
  */
 function mayNotLift(call: Doer, { pause, pausedIn }: Rules): Reason | undefined {
-  if (!pause || (pausedIn !== undefined && pausedIn === talkOf(call))) return undefined;
+  if (!pause || (pausedIn?.talk && pausedIn.talk === talkOf(call) && pausedIn.turn === turnOf(call))) return undefined;
   return pause.by === "user" ? because("user_lifts_pause") : because("another_lifts_pause", { ais: pause.ais ?? [] });
 }
 

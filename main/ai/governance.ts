@@ -23,7 +23,7 @@ import { makeAskUser, undoneWords } from "./ask-user.ts";
 import { askedArgs, beforeTool } from "./before-tool.ts";
 import { RefusedWork } from "./refused-work.ts";
 import { ScheduledWork } from "./scheduled-work.ts";
-import { TerminalAsks } from "./terminal-asks.ts";
+import { type AsksOfThread, TerminalAsks } from "./terminal-asks.ts";
 import { UiSteps } from "./ui-steps.ts";
 
 const QUIET_JOBS_MS = 2000;
@@ -61,10 +61,10 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   scheduledTasks: TerminalTasks;
   /** The user types in this session of the terminal, or closes it. */
   typed: (session: number) => void;
-  /** The user asks for something in this session of the terminal. */
-  asked: (session: number) => void;
-  /** For an AI in this session of the terminal: see `askedOn` of its thread. */
-  terminalAsks: (session: number) => Thread["askedOn"];
+  /** The user asks for something in this session of the terminal, `inWords` unless they only press Enter. */
+  asked: (session: number, inWords?: boolean) => void;
+  /** For the thread of an AI in this session of the terminal. */
+  terminalAsks: (session: number) => AsksOfThread;
   /** An AI client has joined. */
   begun: (thread: Thread) => void;
   /** The user lets this AI (`lastingName`) go on after a limit of steps. */
@@ -214,8 +214,9 @@ export function governAi(shell: Shell): AiGovernance {
       told: (session) => scheduledWork.told(session),
     },
     typed: (session) => scheduledWork.typed(session),
-    asked(session) {
+    asked(session, inWords = true) {
       scheduledWork.asked(session);
+      if (inWords) terminalAsks.noteWords(session);
       const rt = runtime();
       if (rt) terminalAsks.note(session, rt);
     },

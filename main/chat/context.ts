@@ -3,6 +3,7 @@ import type { TradingAccount } from "../../core/accounts/trading-account.ts";
 import { DEFAULT_TZ } from "../../core/automation/schedule-record.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import { type ChangedWishes, newsLines } from "../../core/tools/changed-wishes.ts";
+import type { ChatTranscriptItem } from "../../shared/chat.ts";
 import { quoted } from "../fences.ts";
 import type { CutShort } from "./store.ts";
 
@@ -133,6 +134,12 @@ export function cutShortNote(why: CutShort | undefined): string {
   const end = reason ? `tidak selesai dijawab: ${quoted(reason, 300)}` : "dihentikan sebelum selesai";
   return ` Permintaan pengguna sebelum pesan ini ${end}. Permintaan itu tidak berlaku lagi: jangan dikerjakan kecuali pengguna memintanya lagi atau minta dilanjutkan.`;
 }
+
+/** The model would go on as if what it has said were so. */
+export const nothingDoneNote = (items: readonly ChatTranscriptItem[]): string =>
+  items.at(-1)?.kind === "nothing done"
+    ? " Jawaban Anda sebelum pesan ini terdengar seolah sesuatu sudah dikirim atau diubah di broker, padahal Anda tidak memanggil tool yang menyiapkan atau mengubah apa pun. Pengguna sudah diberi tahu. Betulkan itu dulu, dan jangan menganggapnya sudah terjadi."
+    : "";
 
 /** What the undo of an AI's work puts back; the settings have names of their own. */
 const PARTS = new Map([

@@ -489,6 +489,16 @@ test.each([
     { type: "done", notice: undefined },
   ],
   ["an empty reply", [{}], { notice: "Asisten tidak menulis jawaban. Coba tanyakan lagi." }],
+  [
+    "nothing written after a look",
+    [{ text: "Let me see.", tools: [use("get_positions")] }, {}],
+    { notice: "Asisten tidak menulis jawaban. Coba tanyakan lagi." },
+  ],
+  [
+    "nothing written after a change",
+    [{ tools: [use("preview_cancel_order", { ticket: 1 })] }, {}],
+    { notice: undefined },
+  ],
   ["a refusal", [{ text: "No.", stop: "refusal" }], { notice: "Asisten tidak melanjutkan permintaan ini." }],
   ["a pause", [{ text: "Wait", stop: "pause_turn" }, { text: "Done" }], { type: "done", notice: undefined }],
   [
@@ -502,6 +512,23 @@ test.each([
   expect(model.script).toEqual([]);
   expect(chat.calls.map(({ tool }) => tool)).not.toContain("preview_order");
   expect(chat.engine.busy(conv)).toBe(false);
+});
+
+test("who reads that their stop was moved learns that nothing was, and the model with the next question", async () => {
+  const told = () => chat.engine.items(conv).filter(({ kind }) => kind === "nothing done").length;
+  const done = { text: "Done, your stop is at 1992 now." };
+  model.script.push({ tools: [use("get_positions")] }, done);
+  await chat.ask("Set the stop of my gold to 1992");
+  expect([told(), chat.engine.items(conv).at(-1)]).toEqual([1, { kind: "nothing done" }]);
+  model.script.push({ tools: [use("preview_modify_position", { ticket: 1, sl: 1992 })] }, done);
+  await chat.ask("Really?");
+  expect(told()).toBe(1);
+  const note = "padahal Anda tidak memanggil tool";
+  expect(JSON.stringify(model.messages.at(-1).messages)).toContain(note);
+  model.script.push({ text: "Up." });
+  await chat.ask("Gold?");
+  expect(told()).toBe(1);
+  expect(model.messages.at(-1).messages.at(-1).content[0].text).not.toContain(note);
 });
 
 test("a request that the service refuses as too long goes out again with less, and all of its results are told", async () => {

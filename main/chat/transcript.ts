@@ -7,6 +7,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { isRecord, recordOf } from "../../shared/is-record.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { ALERT_TOOLS, detailOf, undeletedText, wasUntaken } from "../ai/activity-outcome.ts";
+import { claimsDeed } from "./claims.ts";
 import { blocksOf, questionIn, unknownText } from "./history.ts";
 import { pricesOf } from "./prepared.ts";
 import type { ChatMessage } from "./store.ts";
@@ -71,6 +72,23 @@ const parsed = (text: unknown): unknown => typeof text === "string" && readJson(
 const stoppedText = (tool: string): string =>
   CHANGING_TOOLS.has(tool) && !PREVIEW_TOOLS.has(tool) ? unknownText() : t("Dihentikan.");
 
+/** All that has come since the last question. */
+export const lastAnswer = (items: ChatTranscriptItem[]): ChatTranscriptItem[] =>
+  items.slice(items.findLastIndex(({ kind }) => kind === "user") + 1);
+
+/** Whether an answer has done more than read. */
+export const hasActed = (answer: ChatTranscriptItem[]): boolean =>
+  answer.some((item) => item.kind === "tool" && CHANGING_TOOLS.has(item.name));
+
+/** Whoever reads "your stop is at 1992 now" may leave the computer. */
+function noteNothingDone(items: ChatTranscriptItem[]): void {
+  const answer = lastAnswer(items);
+  if (hasActed(answer)) return;
+  const hasLooked = answer.some(({ kind }) => kind === "tool");
+  const claims = answer.some((item) => item.kind === "assistant" && claimsDeed(item.text, hasLooked));
+  if (claims) items.push({ kind: "nothing done" });
+}
+
 /** A conversation as the window shows it. A step without a result was stopped, unless its answer is still `underWay`. */
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
   const items: ChatTranscriptItem[] = [];
@@ -103,9 +121,11 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
       Object.assign(step, end);
     }
     const question = role === "user" && questionIn(content);
+    if (question) noteNothingDone(items);
     if (question) items.push({ kind: "user", text: question.text, ...(account && { account }) });
     if (putBack) items.push({ kind: "put back", what: putBack });
   }
+  if (!underWay) noteNothingDone(items);
   const ended = underWay ? items.findLastIndex(({ kind }) => kind === "user") : items.length;
   for (const item of items.slice(0, ended)) {
     if (item.kind === "tool" && item.status === "running") {

@@ -31,7 +31,15 @@ import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
-import { type ChatContext, changedWishesNote, contextNote, cutShortNote, FROM_APP, putBackNote } from "./context.ts";
+import {
+  type ChatContext,
+  changedWishesNote,
+  contextNote,
+  cutShortNote,
+  FROM_APP,
+  nothingDoneNote,
+  putBackNote,
+} from "./context.ts";
 import { sendable, writtenLately } from "./history.ts";
 import { historyWindow } from "./history-window.ts";
 import { overLimit } from "./limits.ts";
@@ -39,7 +47,7 @@ import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
 import { resultText } from "./result-text.ts";
 import type { ChatMessage, ChatStore, CutShort } from "./store.ts";
-import { endOf, toItems } from "./transcript.ts";
+import { endOf, hasActed, lastAnswer, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
@@ -146,7 +154,8 @@ export class ChatTurn {
     this.#emit({ type: "start" });
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
-    const orders = ordersNote(withOutcomes(toItems(this.#messages), outcomeOf));
+    const items = toItems(this.#messages);
+    const orders = ordersNote(withOutcomes(items, outcomeOf)) + nothingDoneNote(items);
     // A slow terminal must not keep a stopped question from the conversation.
     const stopped = once(this.#stop.signal, "abort").then(() => "");
     const state = await Promise.race([context().then(contextNote), stopped]);
@@ -222,7 +231,9 @@ export class ChatTurn {
       this.#keep({ role: "assistant", content: reply.content });
       if (reply.stop_reason === "pause_turn") continue;
       if (uses.length === 0) {
-        const isBlank = toItems(this.#messages).at(-1)?.kind === "user";
+        const answer = lastAnswer(toItems(this.#messages, true));
+        // What was prepared or changed tells of itself, and asked for again it would come twice.
+        const isBlank = answer.at(-1)?.kind !== "assistant" && !hasActed(answer);
         return isBlank ? t("Asisten tidak menulis jawaban. Coba tanyakan lagi.") : undefined;
       }
 

@@ -3,7 +3,7 @@ import { CH, type Channel } from "../../shared/channels.ts";
 import type { TerminalHost } from "../terminal/host.ts";
 import { registerTerminalIpc } from "./terminal.ts";
 
-function serve(terminal: Partial<TerminalHost>, asked: (session: number) => void = () => {}) {
+function serve(terminal: Partial<TerminalHost>, asked: (session: number, inWords?: boolean) => void = () => {}) {
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
   const ipc = { handle: served.set.bind(served), on: served.set.bind(served) };
   const around = { ai: { typed: () => {}, asked }, started: Promise.resolve(), log: () => {} };
@@ -23,20 +23,26 @@ test("only what the window may send reaches a session", async () => {
 });
 
 test("an Enter, a ready-made request and the start of an AI are told as what its user asks for there", async () => {
-  const asked: number[] = [];
+  const asked: unknown[] = [];
+  let draft = false;
   const terminal = {
     write: (_: number, text: string) => text !== "\x1b[I",
     ask: () => "typed" as const,
     start: () => true,
-    hasDraft: () => false,
+    hasDraft: () => draft,
   };
-  const ask = serve(terminal, (session) => asked.push(session));
+  const ask = serve(terminal, (session, inWords = true) => asked.push([session, inWords]));
   for (const text of ["Close all", "\x1b[I"]) await ask(CH.termWrite, 1, text);
   expect(asked).toEqual([]);
-  await ask(CH.termWrite, 1, "\r");
+  for (draft of [true, false]) await ask(CH.termWrite, 1, "\r");
   await ask(CH.termAsk, 2, "Look at my risk");
   await ask(CH.termStart, 3, "claude");
-  expect(asked).toEqual([1, 2, 3]);
+  expect(asked).toEqual([
+    [1, true],
+    [1, false],
+    [2, true],
+    [3, true],
+  ]);
 });
 
 test("no request and no start of an AI goes out with a text that its user hasn't sent", async () => {

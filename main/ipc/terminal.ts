@@ -39,9 +39,10 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   });
   ipc.on(CH.termWrite, (id, data) => {
     if (typeof data !== "string" || data.length > MAX_INPUT) return;
+    const inWords = data !== "\r" || terminal.hasDraft(id as number);
     if (!terminal.write(id as number, data)) return;
     ai.typed(id as number);
-    if (data.includes("\r")) ai.asked(id as number);
+    if (data.includes("\r")) ai.asked(id as number, inWords);
   });
   ipc.on(CH.termResize, (id, cols, rows) => terminal.resize(id as number, Number(cols), Number(rows)));
   ipc.on(CH.termTaken, (id, length) => terminal.taken(id as number, Number(length) || 0));

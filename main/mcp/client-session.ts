@@ -22,6 +22,7 @@ import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { isFor, refuse } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OrderFacts } from "../../shared/result.ts";
+import type { AsksOfThread } from "../ai/terminal-asks.ts";
 import { beatWhileAtWork } from "./heartbeat.ts";
 import { type ToolCall, type ToolRegistry, wrapTools } from "./wrap-tools.ts";
 
@@ -88,8 +89,8 @@ export interface SessionHooks {
   onCall?: (report: CallReport) => void;
   /** The client has looked for all its orders whose answers were lost. */
   onLooked?: (client: Pick<CallReport, "source" | "client">) => void;
-  /** For an AI in this session of the terminal: see `askedOn` of its thread. */
-  terminalAsks?: (session: number) => Thread["askedOn"];
+  /** For the thread of an AI in this session of the terminal. */
+  terminalAsks?: (session: number) => AsksOfThread;
   terminalTasks?: TerminalTasks;
   /** The AI in this session of the terminal calls a tool: told before that is carried out. NaN when it didn't tell which. */
   onTerminalCall?: (session: number) => void;
@@ -122,7 +123,7 @@ export async function serveClient(
   const tasks = source === "terminal" ? hooks.terminalTasks : undefined;
   const thread: Thread = {
     wishes: seat?.wishes,
-    askedOn: source === "terminal" ? hooks.terminalAsks?.(terminal) : undefined,
+    ...(source === "terminal" && hooks.terminalAsks?.(terminal)),
     task: () => tasks?.at(terminal),
     stoppedTask: () => tasks?.stopped(terminal),
     overslept: () => tasks?.overslept(terminal) ?? false,

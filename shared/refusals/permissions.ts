@@ -334,11 +334,11 @@ export const PERMISSION_REASONS = {
   }),
   another_lifts_pause: wording<Required<Pick<AiPause, "ais">>>({
     ai: ({ ais }) =>
-      `trading by AI was paused by ${aisText(ais, "ai") || "an AI client that was not noted"}, and you can lift only one that you alone have set, in this same session. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
+      `trading by AI was paused by ${aisText(ais, "ai") || "an AI client that was not noted"}, and you can lift only one that you alone have set, in this same session, and before the user has written to you again. The user can resume it in the app (Settings, AI): tell them, and do not look for another way.`,
     id: ({ ais }) =>
-      `Order AI dijeda oleh ${aisText(ais, "id") || "AI yang tidak tercatat"}, dan AI hanya bisa mengakhiri jedanya sendiri, dalam sesi yang sama. Anda bisa melanjutkannya di Pengaturan > AI.`,
+      `Order AI dijeda oleh ${aisText(ais, "id") || "AI yang tidak tercatat"}, dan AI hanya bisa mengakhiri jedanya sendiri, dalam sesi yang sama dan sebelum Anda menulis lagi kepadanya. Anda bisa melanjutkannya di Pengaturan > AI.`,
     en: ({ ais }) =>
-      `AI orders were paused by ${aisText(ais, "en") || "an AI that was not noted"}, and an AI can only end a pause of its own, in the same session. You can resume them in Settings > AI.`,
+      `AI orders were paused by ${aisText(ais, "en") || "an AI that was not noted"}, and an AI can only end a pause of its own, in the same session and before you write to it again. You can resume them in Settings > AI.`,
   }),
   user_sends_case: wording({
     ai: "only the user sends an advisor-mode case, with the Eksekusi button in the app",

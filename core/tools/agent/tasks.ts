@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { dayAndTime } from "../../../shared/day-and-time.ts";
-import { wantsNoOrder } from "../../../shared/no-order.ts";
+import { wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { moment } from "../../../shared/refusals/wording.ts";
@@ -262,7 +262,8 @@ export const scheduleTaskTools = [
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
-      const { id, runs, repeat, schedule } = await addTask(rt, { prompt, words: theCall().said?.join("\n") }, when);
+      const words = withoutDone(theCall().said ?? []).join("\n") || undefined;
+      const { id, runs, repeat, schedule } = await addTask(rt, { prompt, words }, when);
       const { key } = rt.account();
       const whose = rt.book.noteName(key);
       const body = `${whose ? `${whose}, ` : ""}${moment(runs.runs_at)}: ${prompt}`;

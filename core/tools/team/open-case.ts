@@ -55,9 +55,8 @@ function asWritten({
   const said = stillWanted(theCall().said ?? []);
   const about = said.map((text, at) => (at < said.length - 1 ? wordsFor({ symbol }, text) : text));
   const missing = about.filter((text) => text && !request.includes(text));
-  if (missing.length === 0) return { mode, request };
-  const words = [request, ct("Kata-kata pemilik akun saat memintanya:"), ...missing].join("\n");
-  return { mode: wantsNoOrder(missing.join("\n")) ? "advisor" : mode, request: words };
+  const words = missing.length > 0 ? [ct("Kata-kata pemilik akun saat memintanya:"), ...missing] : [];
+  return { mode: wantsNoOrder(about.join("\n")) ? "advisor" : mode, request: [request, ...words].join("\n") };
 }
 
 /** Where the price stood when an alert fired, and the levels that the alert watches. */

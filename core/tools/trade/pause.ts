@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { AiPause } from "../../../shared/status.ts";
-import { byAi, lastingName } from "../../call/call.ts";
+import { byAi, lastingName, talkOf, turnOf } from "../../call/call.ts";
 import { permit, whyNot } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import { shortText } from "../symbol-text.ts";
@@ -16,9 +16,13 @@ function pause(rt: Runtime, reason = ""): AiPause | undefined {
   const ai = lastingName();
   if (!before || !whyNot({ do: "lift the pause" }, rt.rules())) return rt.setAiPause(true, ai ? [ai] : "user", reason);
   // Where several have asked, none lifts it anyway. Where one has, another may have the same name.
-  if (!ai || !before.ais || (before.ais.length > 1 && before.ais.includes(ai))) return before;
+  const isIn = before.ais?.includes(ai ?? "") && (before.ais.length > 1 || rt.rules().pausedIn?.talk === talkOf());
+  if (!ai || !before.ais || isIn) return before;
   return rt.setAiPause(true, [...before.ais, ai], [before.reason, reason].filter(Boolean).join("; "));
 }
+
+const IN_SESSION = "You can resume in this session only. After a restart of the app only the user can.";
+const IN_TURN = "You can resume only until the user writes to you again. After that only they can.";
 
 /** Clients name an account by habit. The stop never waits for one to be found. */
 const anyAccount = shortText(80).optional();
@@ -59,7 +63,7 @@ export const pauseTools = [
         ...(orders && { left_at_broker: orders }),
         ...(due && { tasks_due: due }),
         ...(conditional && { conditional_orders: conditional }),
-        ...(isOwn && { lifting: "You can resume in this session only. After a restart of the app only the user can." }),
+        ...(isOwn && { lifting: turnOf() === undefined ? IN_SESSION : IN_TURN }),
         note: "No AI client can preview or send orders now. Tell the user; they can resume in the app (Settings, AI).",
       };
     },

@@ -511,6 +511,8 @@ export const mainAi = {
   "Mengubah tampilan": "Changing the looks",
   "Batas langkah yang Anda atur tercapai.": "The step limit you set was reached.",
   "Dikembalikan oleh Anda: {what}.": "Put back by you: {what}.",
+  "Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.":
+    "This answer itself has prepared and changed nothing.",
   "Perubahan {ai} dikembalikan: {what}": "Changes by {ai} put back: {what}",
   "Perubahan {ai} di akun {account} dikembalikan: {what}": "Changes by {ai} on account {account} put back: {what}",
   "Kembalikan di akun {account}": "Put back on account {account}",
