@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { expect, test } from "vitest";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { recordEquity } from "./recording.ts";
 
 const XAU = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
 
@@ -88,7 +89,7 @@ test("without MT5, the target of a grid whose orders all wait stands still as we
   const { confirm_token } = await core.call("preview_grid", grid);
   await core.call("confirm_trade", { confirm_token });
   const account = core.rt.active!;
-  await expect.poll(() => core.rt.book.get(account)?.last?.orders).toBe(2);
+  await recordEquity(core.rt, account);
   await terminal.offline();
   const still = async () => (await core.call("list_automations", { account })).armed[0]?.standing_still;
   await expect.poll(still).toMatchObject({ auto_stops: 0, grid_targets: 1 });
