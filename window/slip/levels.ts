@@ -20,13 +20,14 @@ const PRICE_FIELDS = [
 const sidesOf = (level: Level): unknown[] => (level && typeof level === "object" ? [level.from, level.to] : [level]);
 const isPrice = (value: unknown): value is number => Number.isFinite(value) && (value as number) > 0;
 
-/** As many decimals as the most exact price of the preview has, and at least those of its symbol. An AI's may all end in zeros. */
+/** Those of its symbol, or as many as the most exact price of the preview has. Netting makes prices of their own, with any number. */
 export function slipDigits(preview: SlipPreview | undefined, ofSymbol = digitsOf(preview?.about.symbol)): number {
+  if (ofSymbol !== undefined) return ofSymbol;
   const { legs = [], break_even, trailing } = preview ?? {};
   const ofRules = [break_even, trailing].flatMap((rule) => (rule && rule !== "off" ? Object.values(rule) : []));
   const ofLegs = legs.flatMap(({ price, sl, tp }) => [price, sl, tp]);
   const prices = [...PRICE_FIELDS.flatMap((field) => sidesOf(preview?.[field])), ...ofRules, ...ofLegs].filter(isPrice);
-  return Math.min(8, Math.max(ofSymbol ?? 2, ...prices.map(decimalsOf)));
+  return Math.min(8, Math.max(2, ...prices.map(decimalsOf)));
 }
 
 /** A price, stop loss or take profit, and what it changes to. */

@@ -28,4 +28,5 @@ test("a price has the decimals of its symbol, once its broker has told them", ()
   queries.setQueryData(["get_symbol_info", "{}", "A"], { data: { symbol: "USTEC", digits: 1 } });
   expect(orderLine({ order })).toBe("Batalkan BUY LIMIT 0,10 lot USTEC di 27.725,0");
   expect(slipDigits({ about: { symbol: "USTEC" }, sl: 27700 } as SlipPreview)).toBe(1);
+  expect(slipDigits({ about: { symbol: "USTEC" }, entry_price: 27700.03333 } as SlipPreview)).toBe(1);
 });
