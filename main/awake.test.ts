@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
+import type { ConditionalOrder } from "../core/automation/records.ts";
 import { keepAwake } from "../desktop/power.ts";
 import { startCore } from "../test/core-runtime.ts";
-import { Awake, guardedByExperts } from "./awake.ts";
+import { Awake, guardedByExperts, NOTHING_WAITS, waitingAutomations } from "./awake.ts";
 import "../test/owners-call.ts";
 
 vi.mock("../desktop/power.ts", () => ({ keepAwake: vi.fn() }));
@@ -12,8 +13,7 @@ test("the computer stays awake while an expert moves a position's stop, though n
   const release = vi.fn();
   vi.mocked(keepAwake).mockReturnValue(release);
   const awake = new Awake({
-    waiting: () => 0,
-    removals: () => 0,
+    waiting: () => NOTHING_WAITS,
     running: () => guardedByExperts(core.rt),
     wanted: () => true,
     log: () => {},
@@ -31,5 +31,13 @@ test("the computer stays awake while an expert moves a position's stop, though n
   expect(calls()).toEqual([1, 0]);
   terminal.close(ticket);
   await expect.poll(calls).toEqual([1, 1]);
+  await core.stop();
+});
+
+test("a quit is told which conditional orders the experts keep, and which only this program watches", async () => {
+  const core = await startCore();
+  for (const runner of ["ea", undefined, undefined] as const)
+    core.rt.automations.add("conditional", "Demo:1", { runner } as ConditionalOrder, "user", Date.now() + 60_000);
+  expect(waitingAutomations(core.rt)).toEqual({ ...NOTHING_WAITS, inExperts: 1, watchedHere: 2 });
   await core.stop();
 });

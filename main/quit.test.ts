@@ -1,9 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { QuitQuestion } from "../desktop/application.ts";
 import { setLang } from "../shared/i18n/t.ts";
+import { NOTHING_WAITS, type Waiting } from "./awake.ts";
 import { Quit, quitQuestion } from "./quit.ts";
 
 beforeEach(() => setLang("id"));
+
+const waits = (counts: Partial<Waiting>): Waiting => ({ ...NOTHING_WAITS, ...counts });
 
 /** The toolkit's side: a quit asks, and ends the program when nobody holds it. */
 function program(
@@ -30,7 +33,7 @@ function program(
   };
   const quit = new Quit({
     app,
-    question: () => quitQuestion(waiting, 0, false),
+    question: () => quitQuestion(waits({ plans: waiting }), 0, false),
     ask: async ({ message }) => {
       said.push(message);
       return answers.shift() ?? new Promise(() => {});
@@ -138,24 +141,36 @@ test.each([
 });
 
 test("waiting automations are named before the AI team's cases", () => {
-  expect(quitQuestion(2, 1, true)?.message).toBe("2 otomasi masih menunggu");
-  expect(quitQuestion(0, 3, true)?.message).toBe("3 peluang Tim Trading AI masih berjalan");
-  expect(quitQuestion(0, 0, true)).toBeUndefined();
+  expect(quitQuestion(waits({ plans: 1, inExperts: 1 }), 1, true)?.message).toBe("2 otomasi masih menunggu");
+  expect(quitQuestion(NOTHING_WAITS, 3, true)?.message).toBe("3 peluang Tim Trading AI masih berjalan");
+  expect(quitQuestion(NOTHING_WAITS, 0, true)).toBeUndefined();
 });
 
 test("quick clicks that wait are named first, and what else would stop after them", () => {
-  const question = quitQuestion(2, 0, true, 0, 3);
+  const question = quitQuestion(waits({ plans: 2 }), 0, true, 3);
   expect(question?.message).toBe("3 klik Beast masih antre");
   expect(question?.detail).toMatch(/tidak dikirim lagi\.\n\n2 otomasi masih menunggu\.\n\nJika keluar/);
 });
 
-test("a cancelled order that its expert may still send is told in the question", () => {
-  expect(quitQuestion(1, 0, true, 1)?.detail).toMatch(/^1 order bersyarat yang sudah dibatalkan .* MUNGKIN terkirim/);
+test.each([
+  [
+    "a cancelled order that its expert may still send",
+    { removals: 1 },
+    /^1 order bersyarat yang sudah dibatalkan .* MUNGKIN terkirim/,
+  ],
+  [
+    "which conditional orders are sent by nobody, and which by the experts",
+    { watchedHere: 2, inExperts: 1 },
+    /^2 order .* dijaga ZUV tidak dikirim selama ZUV tertutup.*\n\n1 order .* dijaga EA tetap berjalan/,
+  ],
+  ["nothing of the experts' orders where they keep none", { watchedHere: 1 }, /^1 order .* dijaga ZUV [^E]*$/],
+])("the question tells %s", (_, counts, told) => {
+  expect(quitQuestion(waits(counts), 0, true)?.detail).toMatch(told);
 });
 
 test("the question names a way to put the window away that doesn't end the program", () => {
-  expect(quitQuestion(1, 0, true)?.detail).toContain("tutup jendelanya saja.");
-  expect(quitQuestion(1, 0, false)?.detail).toContain("minimalkan saja jendelanya.");
+  expect(quitQuestion(waits({ plans: 1 }), 0, true)?.detail).toContain("tutup jendelanya saja.");
+  expect(quitQuestion(waits({ plans: 1 }), 0, false)?.detail).toContain("minimalkan saja jendelanya.");
 });
 
 test("a grid that is being sent goes out as a whole before the program ends, unless its user leaves all the same", async () => {

@@ -3,6 +3,7 @@ import type { Application, QuitQuestion } from "../desktop/application.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
+import { countOf, type Waiting } from "./awake.ts";
 
 interface QuitHooks {
   app: Pick<Application, "quit" | "relaunch">;
@@ -38,21 +39,35 @@ const usualBox = () => ({
   cancel: STAY,
 });
 
+/** What becomes of all that waits, and how to put the window away instead. */
+function afterQuit({ plans, watchedHere, inExperts, removals }: Waiting, closable: boolean): string {
+  const parts = [
+    removals > 0 &&
+      t(
+        "{n} order bersyarat yang sudah dibatalkan masih harus dihapus dari EA di MT5, dan MUNGKIN terkirim sebelum itu. ZUV baru bisa menghapusnya bila terbuka saat MT5 menjawab lagi.",
+        { n: removals },
+      ),
+    watchedHere > 0 &&
+      t("{n} order bersyarat yang dijaga ZUV tidak dikirim selama ZUV tertutup, juga bila syaratnya terpenuhi.", {
+        n: watchedHere,
+      }),
+    inExperts > 0 && t("{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.", { n: inExperts }),
+    plans > 0 && t("Jika keluar, tugas terjadwal dan pantauan berhenti sampai ZUV dibuka lagi."),
+    closable
+      ? t("Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.")
+      : t("Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya."),
+  ];
+  return parts.filter(Boolean).join("\n\n");
+}
+
 /**
- * What the user is asked before a quit. `waiting` counts automations, `removals` those of them that are cancelled orders of
- * which an expert must still hear, `cases` the AI team's running ones, `clicks` the quick orders whose turn is still to come.
- * `closable` says whether the program works on without its window.
+ * What the user is asked before a quit. `cases` counts the AI team's running ones, `clicks` the quick orders whose turn is still
+ * to come. `closable` says whether the program works on without its window.
  */
-export function quitQuestion(
-  waiting: number,
-  cases: number,
-  closable: boolean,
-  removals = 0,
-  clicks = 0,
-): MessageBox | undefined {
+export function quitQuestion(waiting: Waiting, cases: number, closable: boolean, clicks = 0): MessageBox | undefined {
   const box = usualBox();
   if (clicks > 0) {
-    const other = quitQuestion(waiting, cases, closable, removals);
+    const other = quitQuestion(waiting, cases, closable);
     const detail = [
       t(
         "ZUV mengirimnya satu per satu selama terbuka. Yang belum mendapat giliran saat ZUV keluar tidak dikirim lagi.",
@@ -62,24 +77,8 @@ export function quitQuestion(
     const message = t("{n} klik Beast masih antre", { n: clicks });
     return { ...box, message, detail: detail.join("\n\n") };
   }
-  if (waiting > 0) {
-    const detail = closable
-      ? t(
-          "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.",
-        )
-      : t(
-          "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.",
-        );
-    const removal = t(
-      "{n} order bersyarat yang sudah dibatalkan masih harus dihapus dari EA di MT5, dan MUNGKIN terkirim sebelum itu. ZUV baru bisa menghapusnya bila terbuka saat MT5 menjawab lagi.",
-      { n: removals },
-    );
-    return {
-      ...box,
-      message: t("{n} otomasi masih menunggu", { n: waiting }),
-      detail: removals > 0 ? `${removal}\n\n${detail}` : detail,
-    };
-  }
+  const n = countOf(waiting);
+  if (n > 0) return { ...box, message: t("{n} otomasi masih menunggu", { n }), detail: afterQuit(waiting, closable) };
   if (cases === 0) return undefined;
   const detail = t(
     "Peluang yang belum mengirim order akan dihentikan dan tidak dilanjutkan saat ZUV dibuka lagi. Order dan posisi yang sudah ada tetap di MT5 dengan SL dan TP-nya, tetapi tim baru menjaganya lagi setelah ZUV dibuka.",

@@ -15,7 +15,7 @@ import { HIDES_NUMBERS, withoutNumbers } from "../shared/hidden-numbers.ts";
 import { setLang, t } from "../shared/i18n/t.ts";
 import type { Language } from "../shared/settings.ts";
 import { type ShimCommand, shimCommand } from "./ai-clients/shim-command.ts";
-import { Awake, guardedByExperts, ordersToRemove, waitingAutomations } from "./awake.ts";
+import { Awake, guardedByExperts, waitingAutomations } from "./awake.ts";
 import type { Damaged } from "./damaged-file.ts";
 import { log } from "./log.ts";
 import { type LostFile, lostFiles } from "./lost-files.ts";
@@ -140,7 +140,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       question: () =>
         switches.scripted
           ? undefined
-          : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.awake.removals, this.clicks.count),
+          : quitQuestion(this.awake.waiting, cases(), this.staysInBackground, this.clicks.count),
       // Whoever has forgotten the PIN must get out, too.
       ask: (box) => this.#show(box),
       sends: () => (switches.scripted ? undefined : bundlesUnderWay()),
@@ -161,7 +161,6 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
     this.awake = new Awake({
       waiting: () => waitingAutomations(runtime()),
-      removals: () => ordersToRemove(runtime()),
       running: () => cases() + guardedByExperts(runtime()),
       wanted: () => this.settings?.keepAwake === true,
       log,

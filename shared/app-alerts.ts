@@ -154,6 +154,8 @@ export const alertLogRecord = z.object({
   price: z.number(),
   /** Why Telegram didn't get it. */
   note: z.string().optional(),
+  /** The number of its copy at the account's expert, which tells of the same firing. */
+  copy: z.int().optional(),
 });
 
 export type AppAlertRecord = z.output<typeof appAlertRecord>;

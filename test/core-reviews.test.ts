@@ -309,6 +309,15 @@ test("an AI's many notes push none of the user's own out of the review, which co
   expect([day.decisions.length, dailyFigures(day).decisions]).toEqual([200, 230]);
 });
 
+test("an alert that has also rung at the expert, which keeps a copy of it, has fired once", async () => {
+  const time = unix("2026-03-02T00:00:00Z");
+  for (const id of [7, 8])
+    core.rt.events.addPushed({ event: "alert", time, id, symbol: "XAUUSD", kind: "price_below" }, ACCOUNT);
+  core.rt.events.addPushed({ event: "app_alert", time, symbol: "XAUUSD", name: "Look", copy: 7 }, ACCOUNT);
+  const { alerts_and_auto_stops: told } = await core.call("get_weekly_review");
+  expect(told).toMatchObject([{ data: { name: "Look" } }, { data: { id: 8 } }]);
+});
+
 test("a busy week's deals and the window's alerts don't push the expert's out of the review", async () => {
   const monday = unix("2026-03-02T00:00:00Z");
   core.rt.events.addPushed({ event: "alert", time: monday }, ACCOUNT);

@@ -23,6 +23,14 @@ const isByAi = ({ created_by: by }: JournalNote): boolean => by !== null && by !
 /** An alert may fire every minute. */
 const isOfWindow = ({ kind }: StoredEvent): boolean => kind === APP_ALERT;
 
+/** An alert of the window that an expert keeps a copy of rings in both: it has fired once. */
+function firedOnce(events: readonly StoredEvent[]): StoredEvent[] {
+  const copies = new Set(
+    events.filter(({ data }) => data.copy !== undefined).map(({ data }) => `${data.symbol} ${data.copy}`),
+  );
+  return events.filter(({ kind, data }) => kind !== "alert" || !copies.has(`${data.symbol} ${data.id}`));
+}
+
 /** In their order. Where some must go, those that `isMinor` names go first: a week may have hundreds of them. */
 function shown<Row>(rows: readonly Row[], isMinor: (row: Row) => boolean): Row[] {
   const kept = new Set(rows.toSorted((a, b) => Number(isMinor(a)) - Number(isMinor(b))).slice(0, MAX_ROWS));
@@ -76,7 +84,9 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     .sort((a, b) => b.net - a.net);
 
   const notes = rt.journal.list({ since: inUtc(from), until: inUtc(to), limit: ALL });
-  const events = rt.events.recent({ notKind: ["deal", AI_CHANGE], sinceUnix: from, untilUnix: to, limit: ALL });
+  const events = firedOnce(
+    rt.events.recent({ notKind: ["deal", AI_CHANGE], sinceUnix: from, untilUnix: to, limit: ALL }),
+  );
 
   return {
     week: { from: isoFromUnix(from), to: isoFromUnix(to), in_progress: server_time < to },

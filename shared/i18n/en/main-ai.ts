@@ -317,10 +317,16 @@ export const mainAi = {
   "{n} otomasi masih menunggu": "{n} automation{+s} still waiting",
   "{n} order bersyarat yang sudah dibatalkan masih harus dihapus dari EA di MT5, dan MUNGKIN terkirim sebelum itu. ZUV baru bisa menghapusnya bila terbuka saat MT5 menjawab lagi.":
     "{n} cancelled conditional order{+s} must still be removed from the EA in MT5, and MAY be sent until then. ZUV can only do that if it is open when MT5 answers again.",
-  "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.":
-    "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just close the window.",
-  "Jika keluar, tugas terjadwal, pantauan, dan order bersyarat yang dijaga ZUV berhenti sampai ZUV dibuka lagi. Order bersyarat yang dijaga EA di MT5 tetap berjalan. Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.":
-    "If you quit, scheduled tasks, watches and conditional orders guarded by ZUV stop until ZUV is opened again. Conditional orders guarded by the EA in MT5 keep running. To put the window away without stopping anything, just minimize it.",
+  "{n} order bersyarat yang dijaga ZUV tidak dikirim selama ZUV tertutup, juga bila syaratnya terpenuhi.":
+    "{n} conditional order{+s} guarded by ZUV will not be sent while ZUV is closed, even if the condition comes true.",
+  "{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.":
+    "{n} conditional order{+s} guarded by the EA will keep running while MT5 is open.",
+  "Jika keluar, tugas terjadwal dan pantauan berhenti sampai ZUV dibuka lagi.":
+    "If you quit, scheduled tasks and watches stop until ZUV is opened again.",
+  "Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.":
+    "To put the window away without stopping anything, just close the window.",
+  "Untuk menyingkirkan jendela tanpa menghentikan apa pun, minimalkan saja jendelanya.":
+    "To put the window away without stopping anything, just minimize it.",
   "Cegah komputer tidur selama order bersyarat atau tugas terjadwal menunggu, pantauan menyala, peluang Tim berjalan, atau EA menjaga stop otomatis atau target grid":
     "Keep the computer awake while conditional orders or scheduled tasks are waiting, a watch is on, a team case is running, or the EA looks after automatic stops or a grid's target",
   "Layar tetap boleh mati. Otomasi berhenti bila komputer tidur, jendela ZUV ditutup, atau MT5 terputus.":

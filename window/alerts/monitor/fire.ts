@@ -87,7 +87,7 @@ export async function fireAlert({
 
   // An alert without an account watches the active one's prices.
   const watched = account ?? currentAccountKey();
-  if (watched) windowApi.alertFired(watched, logToolRecord(entry));
+  if (watched) windowApi.alertFired(watched, { ...logToolRecord(entry), copy });
   const toast = { id, title: name, account: watched, text, sound, seconds };
   if (notify.toast) showAlertToast(toast);
   else soundAlert(sound, seconds);

@@ -629,15 +629,24 @@ test("an alert gets its symbol's digits, and the account that has all its lines"
   expect([whole.digits, whole.fixDigits, whole.account, broken.account]).toEqual([5, undefined, "mine", undefined]);
 });
 
-const fire = (name: string, notify: object) =>
+const fire = (name: string, notify: object, copy?: number) =>
   fireAlert({
+    copy,
     ...{ alert: "a", name, symbol: "EURUSD", text: "Up", price: 1, account: "mine" },
     notify: { ...CHART_ALERT_NOTIFY, ...notify },
   });
 
 test("the main process is told of each firing, on the account whose price it watched", async () => {
-  await fire("Name", {});
-  const fired = { alert_id: "a", name: "Name", symbol: "EURUSD", text: "Up", price: 1, at: new Date().toISOString() };
+  await fire("Name", {}, 7);
+  const fired = {
+    copy: 7,
+    alert_id: "a",
+    name: "Name",
+    symbol: "EURUSD",
+    text: "Up",
+    price: 1,
+    at: new Date().toISOString(),
+  };
   expect(zuv.alertFired).toHaveBeenLastCalledWith("mine", expect.objectContaining(fired));
 });
 
