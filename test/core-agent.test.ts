@@ -157,21 +157,41 @@ test.each([
   },
 );
 
-test("a trade plan whose stop the price has met says so, also once the price is back", async () => {
-  const plan = { symbol: "XAUUSD", side: "BUY", entry_from: 3990, sl: 3980, reasoning: "Support." };
-  await core.call("save_trade_plan", plan);
+describe("a trade plan whose stop the price has met", () => {
   const stopMet = async () => (await core.call("get_trade_plans")).plans[0].stop_met;
-  expect(await stopMet()).toBeUndefined();
-  terminal.setPrice("XAUUSD", 3979);
-  await vi.waitFor(async () => expect(await stopMet()).toBe(true));
-  terminal.setPrice("XAUUSD", 4000);
-  const now = terminal.market.clock.server();
-  const candle = { open: 4000, high: 4001, low: 3980, close: 4000, tick_volume: 9, spread: 0 };
-  await vi.waitFor(async () => expect(await stopMet()).toBeUndefined());
-  terminal.fault("candles", { answer: [{ ...candle, time: now - 300 }], times: 1 });
-  expect(await stopMet()).toBeUndefined();
-  terminal.fault("candles", { answer: [{ ...candle, time: now + 1 }] });
-  expect(await stopMet()).toBe(true);
+  const save = (side: string, entry_from: number, sl: number) =>
+    core.call("save_trade_plan", { symbol: "XAUUSD", side, entry_from, sl, reasoning: "Support." });
+
+  test("says so, also once the price is back", async () => {
+    const { id } = await save("BUY", 3990, 3980);
+    expect(await stopMet()).toBeUndefined();
+    terminal.setPrice("XAUUSD", 3979);
+    await vi.waitFor(async () => expect(await stopMet()).toBe(true));
+    terminal.setPrice("XAUUSD", 4000);
+    await vi.waitFor(async () => expect((await core.call("get_symbol_info", GOLD)).bid).toBe(4000));
+    expect(await stopMet()).toBe(true);
+    await core.call("save_trade_plan", { id, sl: 3970 });
+    expect(await stopMet()).toBeUndefined();
+  });
+
+  test.each([
+    ["BUY", 3990, 3980, { open: 4000, high: 4001, low: 3980, close: 4000 }, true],
+    ["SELL", 4010, 4020, { open: 4000, high: 4020, low: 3999, close: 4000 }, true],
+    // Break-outs, which begin beyond their stops.
+    ["BUY", 4010, 4005, { open: 4000, high: 4004, low: 3999, close: 4000 }, undefined],
+    ["BUY", 4010, 4005, { open: 4000, high: 4006, low: 3999, close: 4000 }, true],
+    ["SELL", 3990, 3995, { open: 4000, high: 4001, low: 3996, close: 4000 }, undefined],
+    ["SELL", 3990, 3995, { open: 4000, high: 4001, low: 3994, close: 4000 }, true],
+  ] as const)("knows that from the candles since it was written: %s at %d, SL %d, %j", async (...given) => {
+    const [side, entry, sl, prices, met] = given;
+    await save(side, entry, sl);
+    const now = terminal.market.clock.server();
+    const candle = { ...prices, tick_volume: 9, spread: 0 };
+    terminal.fault("candles", { answer: [{ ...candle, time: now - 60 }], times: 1 });
+    expect(await stopMet()).toBeUndefined();
+    terminal.fault("candles", { answer: [{ ...candle, time: now + 1 }] });
+    expect(await stopMet()).toBe(met);
+  });
 });
 
 describe("context", () => {

@@ -25,6 +25,7 @@ import { pendingPriceProblems } from "../risk/previews/pending-order.ts";
 import { aroundNews, hoursProblems, standingProblems } from "../risk/timing.ts";
 import { fixed } from "../risk/volume.ts";
 import type { Runtime } from "../runtime.ts";
+import type { TradePlan } from "../store/plans.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import { whyHeld } from "./passed.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -113,7 +114,7 @@ export async function noteBlocked(rt: Runtime, rows: readonly ConditionalRow[]):
   const forAll = [...blocksOf(await broker.getTradeLimits()), ...full, ...lost];
   forAll.push(...hoursProblems(guard), ...(limits.unseen ? [] : standingProblems(guard)));
   for (const row of rows) {
-    const blocked = await problemsOf(guard, row, lost.length === 0 ? day : undefined).catch((error) => {
+    const blocked = await problemsOf(rt, row, lost.length === 0 ? day : undefined).catch((error) => {
       rt.log(`conditional ${row.id}: what blocks it can't be read: ${errorText(error)}`);
     });
     if (blocked) noteOn(rt, row.id, [...whyHeld(rt, row), ...forAll, ...blocked]);
@@ -139,17 +140,39 @@ const followsDay = ({ broker, limits }: TradeGuard): boolean =>
 /** An AI that sets an order has read what its user wishes by then. What they write later may want it no more. */
 export const knownSince = ({ created_at, data }: ConditionalRow): string => data.known_since ?? created_at;
 
-/** What its user has written against an AI's order since that was set. */
-export function unwanted(guard: TradeGuard, row: ConditionalRow): Reason[] {
+/** What its user has written against an AI's order since that was set, or the plan behind it that they have cancelled. */
+export function unwanted(rt: Runtime, row: ConditionalRow): Reason[] {
   if (row.created_by === "user") return [];
-  const text = writtenAgainst(guard, row.data.order, knownSince(row));
-  return text ? [because("conditional_unwanted", { text })] : [];
+  const text = writtenAgainst(rt.account().guard, row.data.order, knownSince(row));
+  if (text) return [because("conditional_unwanted", { text })];
+  const plan = cancelledPlan(rt, row);
+  return plan ? [because("conditional_plan_cancelled", { number: plan.id })] : [];
+}
+
+const NAMES_PLAN = /(?:plan|rencana)\D{0,9}(\d+)/i;
+
+/** The plan for which the order was set, if its user has cancelled that since. */
+function cancelledPlan({ plans }: Runtime, row: ConditionalRow): TradePlan | undefined {
+  const { symbol, condition, order, note = "" } = row.data;
+  const known = knownSince(row);
+  const named = plans.get(Number(NAMES_PLAN.exec(note)?.[1] ?? 0));
+  const isAlike = ({ sl, entry_from, entry_to }: TradePlan) =>
+    order.sl === sl || [condition.level, order.price ?? 0].some((price) => price >= entry_from && price <= entry_to);
+  const all = { status: "cancelled", symbols: [symbol], limit: Number.POSITIVE_INFINITY } as const;
+  return (named ? [named] : plans.list(all).filter(isAlike)).find(
+    (plan) =>
+      plan.cancelled_by === "user" &&
+      plan.symbol === symbol &&
+      plan.side === order.side &&
+      plan.created_at <= known &&
+      known <= plan.updated_at,
+  );
 }
 
 /** What would refuse the order, no matter when its condition comes true. */
-export const standingAgainst = async (guard: TradeGuard, row: ConditionalRow): Promise<Reason[]> => [
-  ...unwanted(guard, row),
-  ...(await guard.condProblems(row.data.symbol, row.data.order.volume)),
+export const standingAgainst = async (rt: Runtime, row: ConditionalRow): Promise<Reason[]> => [
+  ...unwanted(rt, row),
+  ...(await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume)),
 ];
 
 function heldFrom(guard: TradeGuard, maker: string): Reason[] {
@@ -159,11 +182,12 @@ function heldFrom(guard: TradeGuard, maker: string): Reason[] {
 }
 
 /** With the `day`, also whether it has room for the order's stop. */
-async function problemsOf(guard: TradeGuard, row: ConditionalRow, day?: DayAtStops): Promise<Reason[]> {
+async function problemsOf(rt: Runtime, row: ConditionalRow, day?: DayAtStops): Promise<Reason[]> {
+  const { guard } = rt.account();
   const { broker, limits } = guard;
   const { created_by, data } = row;
   const { symbol, order } = data;
-  const problems = [...heldFrom(guard, created_by), ...(await standingAgainst(guard, row))];
+  const problems = [...heldFrom(guard, created_by), ...(await standingAgainst(rt, row))];
   const watched = [limits.max_risk_per_trade_usd, limits.max_spread_points, limits.news_block_minutes];
   if (!day && !data.level_passed && watched.every((limit) => limit === null)) return problems;
   const [{ currency, server_time }, info] = await Promise.all([broker.getAccount(), broker.getSymbolInfo(symbol)]);

@@ -12,8 +12,8 @@ import type { ConditionalRow } from "./outcome.ts";
 /**
  * The waiting orders that an expert may send by itself. It knows the day's result, but not what the stops of all that is open
  * may add to it, and sends them while this program is closed. So it keeps only what fits together into the day's loss limit,
- * whichever of them come true, in whatever order, today or on a later day. Nor does it know what its user has written since an
- * AI has set one. This program watches the others.
+ * whichever of them come true, in whatever order, today or on a later day. Nor does it know what its user has written or cancelled
+ * since an AI has set one. This program watches the others.
  *
  * Those that it keeps already come first, then the older ones: none is moved for another. Those that are `leaving` go out before them.
  */
@@ -29,7 +29,7 @@ export async function expertsShare(
     .sort((a, b) => Number(b.data.runner === "ea") - Number(a.data.runner === "ea") || a.id - b.id);
   const allowed: ConditionalRow[] = [];
   for (const row of waiting) {
-    if ((await standingAgainst(guard, row)).length === 0) allowed.push(row);
+    if ((await standingAgainst(rt, row)).length === 0) allowed.push(row);
   }
   const fitting = await fitTogether(guard, account, [...leaving, ...allowed]).catch((error) => {
     // Nobody knows then what the day has left.

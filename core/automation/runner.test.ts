@@ -1737,6 +1737,52 @@ test.each(["1.23", "1.27"])(
   },
 );
 
+test("an AI's order for a trade plan that its user has cancelled since isn't sent, unless they want it", async () => {
+  await start("1.27");
+  const thread = {};
+  const ai = { kind: "ai", client: "mcp", name: "Uma" } as const;
+  const asAi = (tool: string, input = {}) => begin(ai, () => core.call(tool, input), { thread });
+  const written = { symbol: "XAUUSD", side: "BUY", sl: 1980, reasoning: "Break-out" };
+  const plan = async (entry_from: number): Promise<number> =>
+    (await asAi("save_trade_plan", { ...written, entry_from })).id;
+  const [first, dropped] = [await plan(2010), await plan(2040)];
+  const beside: number[] = [];
+  const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, level: 2011, sl: 1981 };
+  const set = async (more: object, call: typeof asAi = asAi): Promise<number> => {
+    beside.push((await call("set_conditional_order", { ...order, beside, ...more })).id);
+    return beside.at(-1)!;
+  };
+  const held = [
+    await set({ level: 2010 }),
+    await set({ sl: 1980 }),
+    await set({ level: 2012, note: `Plan #${first}` }),
+  ];
+  const others = [
+    await set({ level: 2010, note: `Plan #${dropped}` }),
+    await set({ level: 2010, side: "SELL", sl: 2060 }),
+    await set({ level: 2010 }, core.call),
+    await set({ level: 2040 }),
+  ];
+  await core.call("save_trade_plan", { id: first, status: "cancelled" });
+  await asAi("save_trade_plan", { id: dropped, status: "cancelled" });
+  await asAi("get_agent_context");
+  const later = await set({ level: 2010, sl: 1982 });
+  await pass();
+  const why = [{ code: "conditional_plan_cancelled", facts: { number: first } }];
+  const { conditional_orders } = await core.call("list_automations");
+  const blocked = conditional_orders.filter((one: { why?: unknown }) => one.why);
+  expect(blocked).toMatchObject(held.toReversed().map((id) => ({ id, why })));
+  expect(terminal.expert.conditions.size).toBe(others.length + 1);
+
+  await core.call("cancel_automation", { id: held[0] });
+  const wanted = await set({ level: 2010, cancelled: held[0], wanted: true }, core.call);
+  terminal.setPrice("XAUUSD", 2041);
+  await core.call("list_auto_stops");
+  await pass();
+  for (const id of [...others, later, wanted]) expect(row(id)).toMatchObject({ status: "sent" });
+  for (const id of held.slice(1)) expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why } });
+});
+
 test("a highlight leaves the chart when its time is up, unless its user has made it theirs", async () => {
   await start("1.27");
   const points = [{ t: 1, p: 2000 }];

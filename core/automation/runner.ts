@@ -233,7 +233,7 @@ async function sendNow(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult>
     const { order } = row.data;
     await makeWay(rt);
     const { guard } = rt.account();
-    const against = unwanted(guard, row);
+    const against = unwanted(rt, row);
     if (against.length > 0) throw guard.refusal({ action: "open", ...order }, order.symbol, against);
     const { confirm_token } = await guard.previewOpen({ ...order, unread: order.volume });
     return rt.confirm(confirm_token);

@@ -45,6 +45,14 @@ export interface TradePlan extends PlanFields {
 type PlanInput = Pick<TradePlan, "symbol" | "side" | "entry_from" | "sl" | "reasoning"> & Partial<PlanFields>;
 type PlanChange = Partial<PlanFields & Pick<TradePlan, "symbol" | "status">>;
 
+/** What the candles of the time in which a plan was written don't tell later. */
+interface StopSeen {
+  /** What its stop would have been held against as it was written: the bid for a buy, the ask for a sell. */
+  price: number | null;
+  /** The stop that the price has met since. */
+  met_sl: number | null;
+}
+
 interface PlanQuery {
   /** "open": active, or planned and not expired. */
   status?: PlanStatus | "open" | "all";
@@ -81,7 +89,10 @@ export class PlanStore {
       );
       CREATE INDEX IF NOT EXISTS trade_plans_account_status ON trade_plans (account, status);
     `);
-    addColumns(this.#db, "trade_plans", { client: "TEXT", cancelled_by: "TEXT", changed_by: "TEXT" });
+    addColumns(this.#db, "trade_plans", {
+      ...{ client: "TEXT", cancelled_by: "TEXT", changed_by: "TEXT" },
+      ...{ price: "REAL", met_sl: "REAL" },
+    });
   }
 
   get(id: number, now = new Date()): TradePlan | undefined {
@@ -109,6 +120,15 @@ export class PlanStore {
       if (plans.push(plan) >= limit) break;
     }
     return plans;
+  }
+
+  stopSeen(id: number): StopSeen | undefined {
+    return sql<StopSeen>(this.#db, "SELECT price, met_sl FROM trade_plans WHERE id = ?").get(id);
+  }
+
+  noteStop(id: number, { price, met_sl }: Partial<StopSeen>): void {
+    const write = "UPDATE trade_plans SET price = coalesce(?, price), met_sl = coalesce(?, met_sl) WHERE id = ?";
+    sql(this.#db, write).run(price ?? null, met_sl ?? null, id);
   }
 
   /** Of every account: those that the user has cancelled. */

@@ -166,6 +166,13 @@ export const AUTOMATION_REASONS = {
     en: 'This order isn\'t sent, because since an AI has set it you have written in Settings > AI: "{text}"',
   }),
 
+  /** The same where they have cancelled the trade plan behind it since. */
+  conditional_plan_cancelled: wording<{ number: number }>({
+    ai: "the user has cancelled trade plan #{number}, which it belongs to, since it was set. So it isn't sent. Ask them whether they still want it, and on their yes cancel it, if it still waits, and set it again",
+    id: "Order ini tidak dikirim, karena sesudah dipasang AI Anda membatalkan rencana trade #{number}",
+    en: "This order isn't sent, because since an AI has set it you have cancelled trade plan #{number}",
+  }),
+
   // Found out later
   conditional_taken_back: wording({
     ai: "the EA did not answer when it was given this order. The order was taken back, and not sent",

@@ -318,7 +318,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
         </>
       }
     >
-      {pending && isFor(order.why, "conditional_unwanted") && (
+      {pending && isFor(order.why, "conditional_unwanted", "conditional_plan_cancelled") && (
         <Action starts ai={AI_DENY} run={() => act(keep)}>
           {t("Tetap pasang")}
         </Action>

@@ -49,7 +49,9 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     ...(status === "pending" &&
       !isUnwatched &&
       isHeldBack(data) &&
-      !isFor(blocked, "conditional_unwanted") && { needs_app: "the EA keeps only what surely fits into the limits" }),
+      !isFor(blocked, "conditional_unwanted", "conditional_plan_cancelled") && {
+        needs_app: "the EA keeps only what surely fits into the limits",
+      }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
     ...(maybe_sent && { maybe_sent }),
     expires_at: due_at,

@@ -1,9 +1,11 @@
 import { z } from "zod";
+import { errorText } from "../../../shared/error-text.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { type Timeframe, timeframeSeconds } from "../../../shared/timeframes.ts";
+import { NOISE } from "../../analysis/round.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { author, byAi, clientName } from "../../call/call.ts";
-import { voidMet, voidPassed } from "../../desks/void-level.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
 import { noteReadOf } from "../context/parts.ts";
 import { refuseStrayPlan } from "../stray-plan.ts";
@@ -11,22 +13,38 @@ import { namesOf, ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
 
-const DAY_MS = 86_400_000;
+/** The shortest of these whose candles since a plan was written are few: the one in which it was written tells nothing. */
+const TIMEFRAMES = ["M1", "M5", "M15", "H1"] as const;
+const FEW = 500;
 
-/** Whether the price has met the stop of a plan since it was written: its idea is over, though nobody has said so. */
-async function stopMet(broker: Broker, { symbol, side, sl, created_at }: TradePlan): Promise<boolean> {
+/**
+ * Whether the price has met the stop of a plan since it was written: its idea is over, though nobody has said so. A break-out
+ * may be written while the price is still beyond its stop, which it can only meet once it has been on the entry's side of it.
+ */
+async function stopMet(broker: Broker, plan: TradePlan, priceThen?: number | null): Promise<boolean> {
+  const { symbol, side, sl, created_at } = plan;
   const written = Date.parse(created_at);
-  const age = Date.now() - written;
-  const [timeframe, minutes] = age < DAY_MS ? (["M5", 5] as const) : (["H1", 60] as const);
-  const [info, { server_time }, candles] = await Promise.all([
+  const countOf = (timeframe: Timeframe) => Math.ceil((Date.now() - written) / 1000 / timeframeSeconds(timeframe)) + 1;
+  const timeframe = TIMEFRAMES.find((one) => countOf(one) <= FEW) ?? "H1";
+  const [{ bid, ask, point }, { server_time }, candles] = await Promise.all([
     broker.getSymbolInfo(symbol),
     broker.getAccount(),
-    broker.getCandles(symbol, timeframe, Math.ceil(age / (minutes * 60_000)) + 1),
+    broker.getCandles(symbol, timeframe, countOf(timeframe)),
   ]);
-  const idea = { side: side === "BUY" ? "buy" : "sell", void_beyond: sl } as const;
   const from = written / 1000 + serverUtcOffsetHours(server_time) * 3600;
-  const since = candles.filter(({ time }) => time >= from);
-  return (voidPassed(idea, info) ?? voidMet(idea, since, info)) !== undefined;
+  const now = { open: bid, high: bid, low: bid, close: bid, spread: (ask - bid) / point };
+  const path = [...candles.filter(({ time }) => time >= from), ...(bid > 0 ? [now] : [])];
+  const isShort = (price: number) => (side === "BUY" ? price > sl : price < sl - NOISE);
+  let hasBegun = !!priceThen && isShort(priceThen);
+  return path.some(({ open, high, low, close, spread }) => {
+    // Candles tell the bids, and the ask meets the stop of a sell.
+    const costs = side === "BUY" ? 0 : spread * point;
+    const [best, worst] = side === "BUY" ? [high, low] : [low, high];
+    const wasShort = hasBegun || isShort(open + costs);
+    hasBegun = wasShort || isShort(best + costs);
+    // Where a candle has come from beyond the stop, only its last price surely came after that.
+    return hasBegun && !isShort((wasShort ? worst : close) + costs);
+  });
 }
 
 export const planTools = [
@@ -74,7 +92,13 @@ export const planTools = [
       // Its user would cancel one, and the other would still be traded.
       const twin = byAi() && rt.plans.twinOf(fresh);
       if (twin) throw refuse("kept_twin", { what: "trade plan", number: twin.id });
-      return rt.plans.create(fresh, author(), clientName());
+      const info = await rt
+        .account()
+        .broker.getSymbolInfo(symbol)
+        .catch(() => undefined);
+      const made = rt.plans.create(fresh, author(), clientName());
+      if (info?.bid) rt.plans.noteStop(made.id, { price: side === "BUY" ? info.bid : info.ask });
+      return made;
     },
   }),
 
@@ -93,11 +117,19 @@ export const planTools = [
     },
     async run({ status, symbol, limit }, rt) {
       const look = async (plan: TradePlan): Promise<TradePlan & { stop_met?: true }> => {
-        const waits = plan.status === "planned" && !plan.expired;
-        // The plans can be read while the terminal is away.
-        return waits && (await stopMet(rt.account().broker, plan).catch(() => false))
-          ? { ...plan, stop_met: true }
-          : plan;
+        if (plan.status !== "planned" || plan.expired) return plan;
+        const { id, sl } = plan;
+        const seen = rt.plans.stopSeen(id);
+        if (seen?.met_sl !== sl) {
+          // The plans can be read while the terminal is away.
+          if (!(await stopMet(rt.account().broker, plan, seen?.price).catch(() => false))) return plan;
+          try {
+            rt.plans.noteStop(id, { met_sl: sl });
+          } catch (error) {
+            rt.log(`trade plan ${id}: that its stop was met can't be written: ${errorText(error)}`);
+          }
+        }
+        return { ...plan, stop_met: true };
       };
       const listed = rt.plans.list({ status, symbols: await namesOf(rt, symbol), limit });
       noteReadOf(rt, "trade plan", listed);
