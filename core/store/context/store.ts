@@ -338,6 +338,12 @@ export class ContextStore {
       .map(({ version, data, ...saved }) => ({ version, ...JSON.parse(data), ...saved }));
   }
 
+  /** The draft beside the version in use, if there is one: a change goes on from there. */
+  newestVersion(id: number): StrategyVersion {
+    const { version, draft_version } = this.needStrategy(id);
+    return this.strategyVersions(id).find((one) => one.version === (draft_version ?? version))!;
+  }
+
   removeStrategy(id: number): boolean {
     const rows = ["strategy_files WHERE strategy_id", "strategy_versions WHERE strategy_id", "strategies WHERE id"];
     return this.getStrategy(id) !== undefined && this.#remove(id, ...rows);
