@@ -330,6 +330,13 @@ test("an AI that replaces another's preference reads what that one had written",
   expect(await set("Otto", "Small on Fridays")).not.toHaveProperty("replaced");
 });
 
+test("a preference for one account stays that account's when only its text is changed", async () => {
+  const set = (text: string, more = {}) => core.call("set_preference", { key: "sl", text, ...more });
+  const { id } = await set("A stop of 10 dollars", { applies_to: "account" });
+  expect(await set("A stop of 12 dollars")).toMatchObject({ id, applies_to: "account" });
+  expect((await core.call("get_preferences")).preferences).toHaveLength(1);
+});
+
 test("an approval of a version that was replaced meanwhile approves nothing", async () => {
   const grid = { ...GOLD, name: "Grid", side: "BUY" };
   const { id } = await core.call("save_strategy", grid);
