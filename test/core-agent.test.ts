@@ -1039,11 +1039,12 @@ describe("tasks", () => {
     const byAi = (schedule: object) => begin(callerNamed("mcp"), () => change(schedule));
     const moved = await byAi({ kind: "repeat", times: ["09:30"] });
     expect(moved.schedule).toEqual({ ...hourly, ...rules, times: ["09:30"] });
-    expect(moved).not.toHaveProperty("no_longer");
+    expect(moved.no_longer).toEqual({ times: ["09:00"] });
     const { schedule, no_longer } = await byAi({ kind: "repeat", times: ["16:30"], skip: { closed: true }, end: null });
     const left = { tz: "Europe/London", skip: { busy: true, closed: true }, missed: "skip" };
     expect(schedule).toEqual({ kind: "repeat", days: [1, 2], times: ["16:30"], ...left });
-    expect(no_longer).toEqual({ every_min: 60, until: "12:00", end: { count: 3 } });
+    expect(no_longer).toEqual({ every_min: 60, until: "12:00", end: { count: 3 }, times: ["09:30"] });
+    expect((await byAi({ kind: "repeat", days: [1], times: ["16:30"] })).no_longer).toEqual({ days: [2] });
     expect((await byAi({ kind: "session", session: "london" })).schedule).toMatchObject(left);
     // No word tells when that is.
     expect((await core.call("list_automations")).scheduled_tasks[0]).not.toHaveProperty("repeat");

@@ -26,9 +26,6 @@ import { defineTool, type EndedWork } from "../tool.ts";
 const name = z.string().min(1).max(MAX_WATCH_NAME);
 const config = watchConfig.shape;
 
-/** What decides on its orders. */
-const RULES = ["entry", "max_entries_day", "sizing", "exits", "manage", "skip_quiet", "skip_closed"] as const;
-
 /** What is left out of a change stays as it is. No default is told: hurried models fill that in. */
 const kept = <Field extends z.ZodType>(field: z.ZodDefault<Field>) => field.unwrap().optional();
 
@@ -182,7 +179,8 @@ export const watchTools = [
       changeable();
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const symbols = await ownSymbols(rt, given.symbols);
-      const before = changeable()?.config;
+      const found = changeable();
+      const before = found?.config;
       const config = watchConfig.parse({ ...before, ...given, symbols });
       refuseLargeShare(config.sizing, before?.sizing);
       // That its orders go out against the words in it, only its user can choose.
@@ -200,7 +198,7 @@ export const watchTools = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",
         asksFirst && "Its brief says that no order is wanted, so entry is ask: what it finds waits for the user.",
       ];
-      const ended = before && noLonger(before, config, RULES);
+      const ended = before && noLonger(before, config, watchConfig.keyof().options);
       return {
         saved: watchView(rt, saved),
         created,
