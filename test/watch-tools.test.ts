@@ -63,6 +63,16 @@ test("what an AI leaves out of a watch that it changes stays as it was", async (
   expect(fewer.no_longer).toEqual({ symbols: ["EURUSD"], schedule: { days: { 2: [{ at: "13:00" }] } } });
 });
 
+test("an AI that sends a watch whole reads which of its user's settings it has replaced", async () => {
+  const { call, callAs } = await watchCore();
+  const watch = { name: "Gold", ...goldWatch({ max_entries_day: 5 }) };
+  await callAs("mcp", "save_watch", watch);
+  await call("save_watch", { ...watch, max_entries_day: 1 });
+  const note = async (change = {}) => (await callAs("mcp", "save_watch", { ...watch, ...change })).note;
+  expect(await note({ every_min: 30 })).toContain("replaced what the user had set: every_min, max_entries_day.");
+  expect(await note({ every_min: 45, max_entries_day: 1 })).not.toContain("replaced");
+});
+
 test("a fixed lot that one of its symbols doesn't trade is refused as the watch is saved", async () => {
   const { call, terminal } = await watchCore();
   const pound = terminal.market.named("GBPUSD");
