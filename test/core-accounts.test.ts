@@ -79,6 +79,10 @@ test("an order of a client that names no account is refused while its user has c
   const wish = { key: "lots", text: "Never more than 0.05 lots" };
   await expect(call("set_preference", { ...wish, applies_to: "account" })).rejects.toThrow('"Real:2"');
   await call("set_preference", wish);
+  // Its text is changed where it stands.
+  const own = { key: "stops", text: "A stop of 10 dollars", account: DEMO };
+  await core.call("set_preference", { ...own, applies_to: "account" });
+  await expect(call("set_preference", { key: "stops", text: "12 dollars" })).rejects.toThrow('"Real:2"');
   const routine = { name: "Morning", steps: [{ do: "ask_ai", prompt: "Look at gold" }] };
   await expect(call("save_routine", { ...routine, schedule: { at_wib: "08:30" } })).rejects.toThrow('"Real:2"');
   await call("save_routine", routine);

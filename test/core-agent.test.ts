@@ -282,6 +282,24 @@ test("an AI's next version doesn't make the one that the user approved the AI's 
   });
 });
 
+test("a strategy's new version keeps what an AI doesn't give, and the answer names what is gone", async () => {
+  const grid = { ...GOLD, name: "Grid", side: "BUY" };
+  const rules = { kind: "grid", rules: "Stop at 5%", params: { step: 25, lot: 0.01, stop_loss: 1880 } };
+  const { id } = await core.call("save_strategy", { ...grid, ...rules });
+  await core.call("set_strategy_status", { id, status: "approved", approval_note: "pressed" });
+  const change = (params: object) =>
+    begin(callerNamed("mcp"), () => core.call("save_strategy", { ...grid, id, params }));
+  const changed = await change({ step: 30 });
+  expect(changed).toMatchObject({
+    ...rules,
+    params: { ...rules.params, step: 30 },
+    no_longer: { params: { step: 25 } },
+  });
+  const { params, no_longer } = await change({ stop_loss: null });
+  expect(params).toEqual({ step: 30, lot: 0.01, stop_loss: null });
+  expect(no_longer).toEqual({ params: { stop_loss: 1880 } });
+});
+
 test("what the user wrote, corrected or approved is not an AI's to change or delete", async () => {
   const [{ id: preference }, { id: strategy }, { id: note }] = [
     await core.call("set_preference", { key: "stops", text: "Never without a stop" }),
@@ -330,6 +348,13 @@ test("an AI that replaces another's preference reads what that one had written",
     replaced: { text: "Nothing on Fridays", created_by: "mcp:Iris" },
   });
   expect(await set("Otto", "Small on Fridays")).not.toHaveProperty("replaced");
+});
+
+test("a preference for one account stays that account's when only its text is changed", async () => {
+  const set = (text: string, more = {}) => core.call("set_preference", { key: "sl", text, ...more });
+  const { id } = await set("A stop of 10 dollars", { applies_to: "account" });
+  expect(await set("A stop of 12 dollars")).toMatchObject({ id, applies_to: "account" });
+  expect((await core.call("get_preferences")).preferences).toHaveLength(1);
 });
 
 test("an approval of a version that was replaced meanwhile approves nothing", async () => {
@@ -1034,11 +1059,12 @@ describe("tasks", () => {
     const byAi = (schedule: object) => begin(callerNamed("mcp"), () => change(schedule));
     const moved = await byAi({ kind: "repeat", times: ["09:30"] });
     expect(moved.schedule).toEqual({ ...hourly, ...rules, times: ["09:30"] });
-    expect(moved).not.toHaveProperty("no_longer");
+    expect(moved.no_longer).toEqual({ times: ["09:00"] });
     const { schedule, no_longer } = await byAi({ kind: "repeat", times: ["16:30"], skip: { closed: true }, end: null });
     const left = { tz: "Europe/London", skip: { busy: true, closed: true }, missed: "skip" };
     expect(schedule).toEqual({ kind: "repeat", days: [1, 2], times: ["16:30"], ...left });
-    expect(no_longer).toEqual({ every_min: 60, until: "12:00", end: { count: 3 }, skip: { busy: true } });
+    expect(no_longer).toEqual({ every_min: 60, until: "12:00", end: { count: 3 }, times: ["09:30"] });
+    expect((await byAi({ kind: "repeat", days: [1], times: ["16:30"] })).no_longer).toEqual({ days: [2] });
     expect((await byAi({ kind: "session", session: "london" })).schedule).toMatchObject(left);
     // No word tells when that is.
     expect((await core.call("list_automations")).scheduled_tasks[0]).not.toHaveProperty("repeat");

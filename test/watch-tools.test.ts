@@ -55,7 +55,22 @@ test("what an AI leaves out of a watch that it changes stays as it was", async (
   await callAs("mcp", "save_watch", { ...watch, ...rules });
   expect((await callAs("mcp", "save_watch", { ...watch, brief: "London only" })).saved).toMatchObject(rules);
   const loosened = await callAs("mcp", "save_watch", { ...watch, entry: "auto", max_entries_day: null });
-  expect(loosened.no_longer).toEqual({ entry: "ask", max_entries_day: 1 });
+  expect(loosened.no_longer).toEqual({ brief: "London only", entry: "ask", max_entries_day: 1 });
+  const weekly = (days: object) => ({ schedule: { kind: "weekly", days } });
+  const two = { symbols: ["XAUUSD", "EURUSD"], ...weekly({ 1: [{ at: "08:00" }], 2: [{ at: "13:00" }] }) };
+  await callAs("mcp", "save_watch", { ...watch, ...two });
+  const fewer = await callAs("mcp", "save_watch", { ...watch, ...weekly({ 1: [{ at: "08:00" }] }) });
+  expect(fewer.no_longer).toEqual({ symbols: ["EURUSD"], schedule: { days: { 2: [{ at: "13:00" }] } } });
+});
+
+test("an AI that sends a watch whole reads which of its user's settings it has replaced", async () => {
+  const { call, callAs } = await watchCore();
+  const watch = { name: "Gold", ...goldWatch({ max_entries_day: 5 }) };
+  await callAs("mcp", "save_watch", watch);
+  await call("save_watch", { ...watch, max_entries_day: 1 });
+  const note = async (change = {}) => (await callAs("mcp", "save_watch", { ...watch, ...change })).note;
+  expect(await note({ every_min: 30 })).toContain("replaced what the user had set: every_min, max_entries_day.");
+  expect(await note({ every_min: 45, max_entries_day: 1 })).not.toContain("replaced");
 });
 
 test("a fixed lot that one of its symbols doesn't trade is refused as the watch is saved", async () => {

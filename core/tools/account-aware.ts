@@ -263,7 +263,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
   /** Refused where its account is in doubt: a model that is only told of that often goes on. */
   const mustBeSure = (args: Args): boolean => Boolean(tool.warns) || actsThere(args);
   const actsThere = (args: Args): boolean =>
-    orders || Boolean(tool.leadsToOrders) || (tool.does === "writes" && !tool.sparesAccount?.(args));
+    orders || Boolean(tool.leadsToOrders) || (tool.does === "writes" && !tool.sparesAccount?.(args, rt));
   /** Answers about what an account holds, and about orders there, name the account. */
   const namesAccount = orders || tool.accounts === "all" || tool.ofHoldings === true;
 

@@ -99,7 +99,7 @@ type Rights<Answer, Input> = { unasked: "always" | "auto-orders" | "never" } & (
        * looks at, a new file, what all accounts share, or what its id finds on any. All other writes are refused to an AI
        * that may mean another account.
        */
-      sparesAccount?(input: Input): boolean;
+      sparesAccount?(input: Input, rt: Runtime): boolean;
     }
   | {
       /** A preview answers a token; what sends reaches the broker without a further question, and no chat gets it. */

@@ -28,10 +28,11 @@ function End({ value: { end, tz }, change }: PartProps) {
           aria-label={t("Tanggal berakhir")}
           min={dateInZone(tz)}
           value={end.date}
-          onChange={({ target }) => change({ end: { date: target.value } })}
+          onChange={({ target }) => change({ end: { ...end, date: target.value } })}
         />
       )}
-      {chosen === "count" && (
+      {/* An AI may have given both: it ends with whichever comes first. */}
+      {end?.count !== undefined && (
         <>
           <NumberInput
             className="schedule-number"
@@ -39,8 +40,8 @@ function End({ value: { end, tz }, change }: PartProps) {
             empty
             max={10_000}
             step={1}
-            value={end?.count ?? 1}
-            onValue={(count) => change({ end: { count: Math.max(1, Math.round(count)) } })}
+            value={end.count}
+            onValue={(count) => change({ end: { ...end, count: Math.max(1, Math.round(count)) } })}
           />
           {t("kali")}
         </>

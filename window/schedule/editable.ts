@@ -78,13 +78,13 @@ function fieldsOfKind(value: EditableSchedule): Schedule {
 
 /** What a tool is sent. Never the broker's offset: the main process reads that itself. */
 export function scheduleRequest(value: EditableSchedule, team = false): Schedule {
-  const { kind, tz, missed = "catch_up", skip, end } = value;
+  const { kind, tz, missed = "catch_up", skip, end: { date, count } = {} } = value;
   return {
     ...fieldsOfKind(value),
     tz,
     missed,
     ...(team && skip && Object.values(skip).includes(true) && { skip }),
-    ...(kind !== "once" && (end?.date || end?.count) ? { end } : {}),
+    ...(kind !== "once" && (date || count) && { end: { ...(date && { date }), ...(count && { count }) } }),
   };
 }
 

@@ -48,6 +48,7 @@ test("the preview passes over the weekend, stops at an end date, and leaves a co
   expect(runs({ end: { count: 2 } })).toEqual(["Sen 12 Jan 14.00", "Sel 13 Jan 14.00", "Rab 14 Jan 14.00"]);
   expect(runs({ end: { date: "2026-01-12" } })).toEqual(["Sen 12 Jan 14.00"]);
   expect(scheduleEndText(made({ end: { date: "2026-01-12" } }))).toBe("Berakhir 12/01/2026.");
+  expect(scheduleEndText(made({ end: { date: "2026-01-12", count: 2 } }))).toMatch(/12\/01\/2026.* 2 kali/);
   expect(runsPerWeek(made({ every_min: 60, until: "22:00" }))).toBe(45);
 });
 
@@ -77,6 +78,7 @@ test("only the chosen kind is sent, in a form that the tools take", () => {
     days: [1, 5],
     times: ["14:00"],
   });
+  expect(sent({ end: { date: "", count: 3 } }).end).toEqual({ count: 3 });
   expect(sent({ kind: "candle", server_offset_min: 180, end: { count: 3 } }, true)).toEqual({
     ...common,
     kind: "candle",

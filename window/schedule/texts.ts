@@ -118,6 +118,9 @@ export function runsAgainText(
 /** Empty when it has no end. */
 export function scheduleEndText({ kind, end }: Schedule): string {
   if (kind === "once") return "";
-  if (end?.date) return t("Berakhir {date}.", { date: end.date.split("-").reverse().join("/") });
-  return end?.count ? t("Berakhir setelah {n} kali.", { n: end.count }) : "";
+  const date = end?.date?.split("-").reverse().join("/");
+  const n = end?.count;
+  if (date && n) return t("Berakhir {date}, atau sebelumnya bila sudah {n} kali.", { date, n });
+  if (date) return t("Berakhir {date}.", { date });
+  return n ? t("Berakhir setelah {n} kali.", { n }) : "";
 }

@@ -30,12 +30,15 @@ export function cleanNote(input: Partial<NoteBody>): NoteBody {
   };
 }
 
-export function cleanPreference(input: { key: string; text: string }): { key: string; text: string } {
-  const key = input.key
+export const cleanKey = (key: string): string =>
+  key
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, "-")
     .replace(/^-|-$/g, "")
     .slice(0, 60);
+
+export function cleanPreference(input: { key: string; text: string }): { key: string; text: string } {
+  const key = cleanKey(input.key);
   const text = cut(input.text, 600);
   if (!key || !text) throw refuse("preference_empty");
   return { key, text };

@@ -1,7 +1,7 @@
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { type AccountScope, addColumns, type Db, openDb, sql, tx } from "../db.ts";
 import { overlaid } from "../overlaid.ts";
-import { cleanAttachment, cleanNote, cleanPreference, cleanStrategy } from "./clean.ts";
+import { cleanAttachment, cleanKey, cleanNote, cleanPreference, cleanStrategy } from "./clean.ts";
 import {
   type AttachmentInput,
   type ContextNote,
@@ -161,11 +161,18 @@ export class ContextStore {
     return [...own, ...this.#elsewhere()];
   }
 
+  /** Whether this key stands for single accounts alone: a new text that names none is for one of them, too. */
+  isOfOneAccount(key: string): boolean {
+    const query = "SELECT min(account IS NOT NULL) AS own FROM preferences WHERE key = ?";
+    return sql<{ own: number | null }>(this.#db, query).get(cleanKey(key))?.own === 1;
+  }
+
   /** The same key replaces the text, but an AI's word never the user's own. */
   setPreference(input: { key: string; text: string; applies_to?: string }, by: string, at = new Date()): Preference {
+    const { key, applies_to = this.isOfOneAccount(key) ? "account" : "all" } = input;
     const preference = {
       ...cleanPreference(input),
-      account: input.applies_to === "account" ? this.#owner("a preference for one account") : null,
+      account: applies_to === "account" ? this.#owner("a preference for one account") : null,
       by,
       at: at.toISOString(),
     };
@@ -336,6 +343,12 @@ export class ContextStore {
     return sql<VersionRow>(this.#db, query)
       .all(id)
       .map(({ version, data, ...saved }) => ({ version, ...JSON.parse(data), ...saved }));
+  }
+
+  /** The draft beside the version in use, if there is one: a change goes on from there. */
+  newestVersion(id: number): StrategyVersion {
+    const { version, draft_version } = this.needStrategy(id);
+    return this.strategyVersions(id).find((one) => one.version === (draft_version ?? version))!;
   }
 
   removeStrategy(id: number): boolean {

@@ -26,7 +26,7 @@ export function scheduleChange(asked: object, before: Schedule | null = null, no
   const isUsual = (rule: (typeof RULES)[number]) => [undefined, DEFAULT_TZ, "catch_up"].includes(now[rule] as string);
   const kept = RULES.filter((rule) => before[rule] !== undefined && !isUsual(rule) && !(rule in asked));
   return {
-    ...noLonger(before, now, RULES),
+    ...noLonger(before, now, [...RULES, "days", "times"]),
     ...(kept.length > 0 && {
       kept: `${kept.join(", ")}: not given, so as before. null for every_min, end or skip removes it`,
     }),

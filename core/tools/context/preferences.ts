@@ -20,11 +20,12 @@ export const preferenceTools = [
     unasked: "never",
     essential: true,
     repeatable: true,
-    sparesAccount: ({ applies_to }) => applies_to !== "account",
+    sparesAccount: ({ key, applies_to }, { context }) =>
+      !(applies_to ? applies_to === "account" : context.isOfOneAccount(key)),
     input: {
       key: z.string().min(1).max(60).describe("A short name, e.g. default-sl-tp"),
       text: z.string().min(1).max(600),
-      applies_to: z.enum(["all", "account"]).default("all").describe("Every account, or only this one"),
+      applies_to: z.enum(["all", "account"]).optional().describe("Every account, or only this one"),
     },
     run(preference, rt) {
       const asked = theCall().said?.at(-1) ?? "";

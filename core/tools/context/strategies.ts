@@ -3,18 +3,22 @@ import { refuse } from "../../../shared/refusals/refusals.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, writer } from "../../call/call.ts";
 import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
+import { noLonger } from "../no-longer.ts";
 import { namesOf, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { accountOf, noteReadOf, strategyBrief } from "./parts.ts";
 
 const id = z.int().positive();
 
+/** What a version says. */
+const TEXT = ["name", "kind", "symbol", "side", "params", "rules", "assumptions", "test_result"] as const;
+
 export const strategyTools = [
   defineTool({
     name: "save_strategy",
     title: "Write down a strategy, or a new version of one",
     description:
-      "A strategy is a way of trading that runs over many trades (a grid, a rule set), unlike a trade plan (one trade) or a routine (a chart setup). Without id a new draft; with id a new version, whole: a draft beside the approved one until the user approves it. Status changes go through set_strategy_status. Nothing is sent to the broker.",
+      "A strategy is a way of trading that runs over many trades (a grid, a rule set), unlike a trade plan (one trade) or a routine (a chart setup). Without id a new draft; with id a new version, which keeps what isn't given: a draft beside the approved one until the user approves it. Status changes go through set_strategy_status. Nothing is sent to the broker.",
     does: "writes",
     accounts: "one",
     permission: "none",
@@ -23,25 +27,28 @@ export const strategyTools = [
     input: {
       id: id.optional().describe("To save a new version of this one"),
       name: z.string().min(1).max(80),
-      kind: z.string().max(30).default("other").describe("grid, trend, scalping, …"),
+      kind: z.string().max(30).optional().describe("grid, trend, scalping, …"),
       symbol: symbolText.min(1),
       side: z.enum(["BUY", "SELL", "BOTH"]),
       params: z
         .record(z.string(), z.union([z.string().max(300), z.number(), z.boolean(), z.null()]))
-        .default({})
+        .optional()
         .describe("Its numbers, e.g. { upper: 3650, lower: 1650, step: 25, lot: 0.01, stop_loss: null }"),
-      rules: z.string().max(3000).default("").describe("How it works, what closes it, when it stops"),
-      assumptions: z.string().max(1500).default("").describe("Capital, spread and conditions it assumes"),
-      test_result: z.string().max(3000).default("").describe("What testing showed, in words; attach the figures"),
+      rules: z.string().max(3000).optional().describe("How it works, what closes it, when it stops"),
+      assumptions: z.string().max(1500).optional().describe("Capital, spread and conditions it assumes"),
+      test_result: z.string().max(3000).optional().describe("What testing showed, in words; attach the figures"),
     },
     async run(input, rt) {
       const symbol = await resolveSymbol(rt.account().broker, input.symbol);
-      const strategy = { ...input, symbol };
+      const before = input.id === undefined ? undefined : rt.context.newestVersion(input.id);
+      const params = { ...before?.params, ...input.params };
+      const strategy = { ...before, ...input, symbol, params };
       const twin = byAi() && input.id === undefined && rt.context.strategyLike(strategy);
       if (twin) throw refuse("kept_twin", { what: "strategy", number: twin });
       const saved = rt.context.saveStrategy(strategy, writer());
       return {
         ...strategyBrief(saved),
+        ...(before && noLonger(before, saved, TEXT)),
         ...(saved.was_approved && {
           note: "The version that was approved before stays in force. The new version is a draft: ask the user to approve it in the app.",
         }),

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
@@ -25,9 +26,7 @@ import { defineTool, type EndedWork } from "../tool.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
 const config = watchConfig.shape;
-
-/** What decides on its orders. */
-const RULES = ["entry", "max_entries_day", "sizing", "exits", "manage", "skip_quiet", "skip_closed"] as const;
+const SETTINGS = watchConfig.keyof().options;
 
 /** What is left out of a change stays as it is. No default is told: hurried models fill that in. */
 const kept = <Field extends z.ZodType>(field: z.ZodDefault<Field>) => field.unwrap().optional();
@@ -87,6 +86,10 @@ function refuseLargeShare(sizing: WatchSizing, before: WatchSizing | undefined):
     `sizing percent ${sizing.percent} would lose ${sizing.percent}% of the equity at the stop of each entry. Give ${MOST_PERCENT} or less, or a fixed lot; only the user sets more, in Otomasi > Pantau`,
   );
 }
+
+/** Which settings this changes that stood as its user had last saved them or switched them on. */
+const changedOfUsers = ({ agreed, config: before }: Watch, now: WatchConfig) =>
+  SETTINGS.filter((key) => isDeepStrictEqual(agreed?.[key], before[key]) && !isDeepStrictEqual(before[key], now[key]));
 
 async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   const { broker } = rt.account();
@@ -182,7 +185,8 @@ export const watchTools = [
       changeable();
       if (enabled) permit({ do: "switch a watch on" }, rt.rules());
       const symbols = await ownSymbols(rt, given.symbols);
-      const before = changeable()?.config;
+      const found = changeable();
+      const before = found?.config;
       const config = watchConfig.parse({ ...before, ...given, symbols });
       refuseLargeShare(config.sizing, before?.sizing);
       // That its orders go out against the words in it, only its user can choose.
@@ -196,11 +200,13 @@ export const watchTools = [
       const created = !changeable();
       const saved = rt.watches.save(key, name, config, writer(), { enabled: byAi() ? false : enabled });
       rt.hooks.onWatchesChanged();
+      const theirs = found ? changedOfUsers(found, config).join(", ") : "";
       const note = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",
         asksFirst && "Its brief says that no order is wanted, so entry is ask: what it finds waits for the user.",
+        theirs && `This has replaced what the user had set: ${theirs}. Put back what they didn't ask you to change.`,
       ];
-      const ended = before && noLonger(before, config, RULES);
+      const ended = before && noLonger(before, config, SETTINGS);
       return {
         saved: watchView(rt, saved),
         created,

@@ -255,6 +255,7 @@ export const screensSetup = {
   "pukul {time} {zone}": "at {time} {zone}",
   "lalu tiap {n} menit sampai {until}": "then every {n} minutes until {until}",
   "Berakhir {date}.": "Ends {date}.",
+  "Berakhir {date}, atau sebelumnya bila sudah {n} kali.": "Ends {date}, or sooner after {n} time{+s}.",
   "Berakhir setelah {n} kali.": "Ends after {n} time{+s}.",
   "Terakhir dilewati: masih ada posisi di simbol ini": "Last one skipped: a position was still open on this symbol",
   "Terakhir dilewati: peluang sebelumnya belum selesai": "Last one skipped: the case before it had not finished",
