@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
+import { askedSize } from "../../shared/asked-size.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import { whyLeft } from "./own-words.ts";
+import { sizeWords, whyLeft } from "./own-words.ts";
 import type { AimedOrder } from "./words-for.ts";
 
 const GOLD_BUY: AimedOrder = { symbol: "XAUUSD", side: "BUY" };
 
-function whyHeld(preference: string, order = GOLD_BUY) {
+function guardOf(preference: string) {
   const opts = { wishes: () => ({ preferences: ["Answer briefly.", preference], notes: [], mayBeReal: false }) };
-  return whyLeft({ opts } as unknown as TradeGuard, [], order);
+  return { opts } as unknown as TradeGuard;
 }
+
+const whyHeld = (preference: string, order = GOLD_BUY) => whyLeft(guardOf(preference), [], order);
 
 test.each<[string, Partial<AimedOrder>?]>([
   ["Always ask me before any order."],
@@ -53,3 +56,9 @@ test.each([
   "No gold trades over the weekend",
   "Jangan trading pas berita",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
+
+test("a preference tells its lot beside vague words, and nothing by how it wants risks shown", () => {
+  const asked = (preference: string) => askedSize(sizeWords(guardOf(preference), []));
+  expect(asked("0,01 lot saja, jangan besar-besar")).toMatchObject({ lot: 0.01, isVague: false });
+  expect(asked("Jawab singkat, tunjukkan risiko dalam dolar")).toBeUndefined();
+});
