@@ -31,6 +31,10 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Jangan emas dulu"],
   ["Don't buy gold, sell it."],
   ["Jangan jual emas", { side: "SELL" }],
+  ["Euro jangan dibeli dulu", { symbol: "EURUSD" }],
+  ["Untuk euro tanya saya dulu", { symbol: "EURJPY.m" }],
+  ["Akun saya dalam euro, tanya saya dulu"],
+  ["Jangan beli lebih dari 20 euro tanpa izin saya, tanya saya dulu"],
 ])("the preference %j holds an order, which names it: %j", (preference, order) =>
   expect(whyHeld(preference, { ...GOLD_BUY, ...order })).toContain(`"${preference}"`),
 );
@@ -55,6 +59,10 @@ test.each([
   "Don't buy more than 0.1 lots of gold",
   "No gold trades over the weekend",
   "Jangan trading pas berita",
+  "Euro jangan dibeli dulu",
+  "Euro jangan dulu",
+  "Untuk euro tanya saya dulu",
+  "Yen jangan dulu",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
 
 test("a preference tells its lot beside vague words, and nothing by how it wants risks shown", () => {
