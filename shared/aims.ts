@@ -11,7 +11,7 @@ const CURRENCY = "(?:usd|eur|gbp|jpy|aud|nzd|cad|chf|sgd|hkd|cnh|sek|nok|dkk|pln
 const PAIR = new RegExp(`\\b(${CURRENCY})[/-]?(${CURRENCY})`, "g");
 
 const TRADED =
-  "\\b(?:buy(?:ing)?|sell(?:ing)?|trad(?:e|ing)|(?:mem)?beli|(?:men)?jual|order|entry|for|on|untuk|buat|soal)(?: (?:the|any|more))*";
+  "\\b(?:buy(?:ing)?|sell(?:ing)?|trad(?:e|ing)|(?:mem)?beli|(?:men)?jual|order|entry|for|on|untuk|buat|soal|jangan|no)(?: (?:the|any|more))*";
 const HELD =
   "(?:jangan|(?:tidak|belum) (?:usah|perlu|boleh)|stop|tanya|tunggu|konfirmasi|izin|never|don't|ask|wait)\\b";
 /** Currencies that are traded by one name: "jangan beli euro", "euro jangan dulu". "20 euros" and "an account in euros" are money. */

@@ -28,7 +28,9 @@ const ALWAYS =
 const PLAINLY = `(?<!(?:${IF_BEGINS}(?:(?!${ALWAYS})(?:[^,.:;!?]|[,.:](?=\\d))){1,80}|${OTHERWISE}),? (?:then |maka )?)`;
 
 const END = "(?=$|[^\\w' ])";
-const GOLD = "(?:gold|emas|\\w{0,4}usd\\w{0,4})";
+/** Or whatever else is traded by its name. */
+const GOLD =
+  "(?:gold|emas|silver|perak|(?:the )?euros?|eur|pounds?|gbp|yen|jpy|bitcoin|btc|oil|minyak|\\w{0,4}usd\\w{0,4})";
 const NO = `(?:no|without|tanpa)(?: (?:an?|any|more|further|new|real|live|${GOLD}|placing|sending|opening|taking|(?:mem)?buka|(?:me)?masang|pasang|(?:me)?ngirim|kirim)){0,5}`;
 /** "Hanya pantau sesi London" says when to trade. */
 const REPORT = `(?:report|notify me|tell me|observe|monitor|(?:watch|look)(?: (?:at )?${GOLD})?${END}|lapor(?:kan|an)?|kabari|beri ?tahu|(?:pantau|memantau)(?! (?:sesi|jam)\\b))`;

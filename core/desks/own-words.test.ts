@@ -32,6 +32,8 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Don't buy gold, sell it."],
   ["Jangan jual emas", { side: "SELL" }],
   ["Euro jangan dibeli dulu", { symbol: "EURUSD" }],
+  ["Jangan beli euro dulu", { symbol: "EURUSD" }],
+  ["Jangan beli perak dulu", { symbol: "XAGUSD" }],
   ["Untuk euro tanya saya dulu", { symbol: "EURJPY.m" }],
   ["Akun saya dalam euro, tanya saya dulu"],
   ["Jangan beli lebih dari 20 euro tanpa izin saya, tanya saya dulu"],
@@ -63,6 +65,7 @@ test.each([
   "Euro jangan dulu",
   "Untuk euro tanya saya dulu",
   "Yen jangan dulu",
+  "Jangan euro dulu",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
 
 test("a preference tells its lot beside vague words, and nothing by how it wants risks shown", () => {
