@@ -10,9 +10,25 @@ const INSTRUMENTS = [
 const CURRENCY = "(?:usd|eur|gbp|jpy|aud|nzd|cad|chf|sgd|hkd|cnh|sek|nok|dkk|pln|mxn|zar|try)";
 const PAIR = new RegExp(`\\b(${CURRENCY})[/-]?(${CURRENCY})`, "g");
 
+const TRADED =
+  "\\b(?:buy(?:ing)?|sell(?:ing)?|trad(?:e|ing)|(?:mem)?beli|(?:men)?jual|order|entry|for|on|untuk|buat|soal|jangan|no)(?: (?:the|any|more))*";
+const HELD =
+  "(?:jangan|(?:tidak|belum) (?:usah|perlu|boleh)|stop|tanya|tunggu|konfirmasi|izin|never|don't|ask|wait)\\b";
+/** Currencies that are traded by one name: "jangan beli euro", "euro jangan dulu". "20 euros" and "an account in euros" are money. */
+const CURRENCIES = Object.entries({ eur: "eur(?:os?)?", gbp: "gbp|pounds?|(?:pound)?sterling", jpy: "jpy|yen" }).map(
+  ([code, names]) => {
+    const name = `(?:${names})\\b(?![/-]|[ ,.]*\\d| (?:accounts?|akun|news|data|zone|berita))`;
+    return [
+      code,
+      new RegExp(`${TRADED} ${name}|(?:^|[,.:;!?] )(?:(?:the|yang|kalau|pasangan) )*${name}(?=[ ,:]+${HELD})`),
+    ] as const;
+  },
+);
+
 const instrumentsIn = (text: string): string[] => [
   ...INSTRUMENTS.filter((names) => names.test(text)).map(({ source }) => source),
   ...[...text.matchAll(PAIR)].map(([, base, quote]) => `${base}${quote}`),
+  ...CURRENCIES.filter(([, words]) => words.test(text)).map(([code]) => code),
 ];
 
 const SIDES = [
@@ -35,8 +51,9 @@ export const aimOf = (said: string): Aim => ({
 const BEYOND =
   /\b(?:(?:any|every|each|all|setiap|tiap|semua) (?:new )?(?:orders?|trades?|positions?|entry|entries|posisi|transaksi)\b(?! (?:on|in|of|for|with|di|pada|untuk)\b)|everything|rest|others?|else|except|besides|apart from|all but|but not|(?:unless|kecuali)(?! (?:i|saya)\b)|selain|lain|sisa)\b/;
 
+/** A currency is in each of its pairs. */
 const isOther = (named: readonly string[], own: readonly string[]) =>
-  named.length > 0 && own.length > 0 && !named.some((one) => own.includes(one));
+  named.length > 0 && own.length > 0 && !named.some((one) => own.some((it) => it.includes(one) || one.includes(it)));
 
 /** Whether words may be about what is aimed at: they name no other instrument or side alone. */
 export function concerns(said: string, aim: Aim): boolean {

@@ -36,6 +36,10 @@ test.each([
   ["Di bawah 20 dolar langsung saja, selain itu tanya saya", USD_20],
   ["Jangan lebih dari 20 dolar tanpa izin saya", USD_20],
   ["Lebih dari 0,05 lot konfirmasi dulu ke saya", { lot: 0.05 }],
+  ["Tanya dulu kalau ruginya bisa lebih dari 20 dolar, kalau kurang langsung saja", USD_20],
+  ["Tanya dulu kalau ruginya bisa lebih dari 20 dolar, kalau kurang, tidak usah tanya", USD_20],
+  ["Tanya dulu kalau ruginya bisa lebih dari 20 dolar, kalau tidak langsung saja", USD_20],
+  ["Ask me above 20 dollars, if it is less, go ahead", USD_20],
   ["Minta izin saya kalau risikonya lebih dari 1%", { percent: 1 }],
 ])("%s: only larger orders wait", (words, size) =>
   expect(read(words)).toEqual({
@@ -55,6 +59,8 @@ test.each([
   "Ask me before you buy, and close when it loses more than 20 dollars",
   "Ask me before you buy, if it loses more than 20 dollars, close it",
   "Ask me above 20 dollars, otherwise don't trade",
+  "Ask me above 20 dollars, if it is less, don't trade",
+  "Tanya dulu kalau lebih dari 20 dolar, kalau spread lebar",
   "Ask me before you trade gold, more than 20 dollars is too much",
   "Ask me before every order because I can lose more than 20 dollars",
   "Ask me if the spread is wide, above 20 dollars",

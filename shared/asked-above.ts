@@ -36,7 +36,8 @@ const WITHOUT = /\b(?:without|unless|before|until|tanpa|kecuali|sebelum|sampai)\
 const UNASKED =
   /\b(?:without|no need|(?:don't|not) (?:need|have)|tanpa|tidak (?:usah|perlu))(?: (?:to|my|you|minta|harus))* ?(?:ask|check|confirm|approv|permission|(?:ber)?tanya|izin|konfirmasi|persetujuan)/;
 const CLOSES = /\b(?:clos(?:e|ing)|exit|mov(?:e|ing)|trail|cancel|stop|berhenti|(?:men|di)?tutup|geser)\b/;
-const ENTERS = /\b(?:buy|sell|open|enter|trade|send|go|beli|jual|buka|masuk|kirim|lanjut|jalan)\b/;
+const ENTERS =
+  /\b(?:buy|sell|open|enter|trade|send|go|beli|jual|buka|masuk|kirim|lanjut|jalan|eksekusi|langsung(?= saja| ?$))\b/;
 
 const CLAUSES =
   /,(?!\d) ?| (?=(?:otherwise|else|because|since|karena|but|then|tapi|selain itu|kalau tidak|lalu|terus)\b)| (?=(?:and|or|dan|atau)\b(?! (?:more|above|over|up|lebih)(?: ?$|,| (?!than|dari|\d|[$€]))))/;
@@ -56,6 +57,11 @@ const SAYS_ELSE_WHEN = new RegExp(
 const JOINED = new RegExp(`^${AND}`);
 const ELSE =
   /^(?:but |tapi )?(?:otherwise|else|(?:above|over|beyond|more than) (?:that|this|it)|anything (?:more|above|over|else)|selain itu|kalau tidak|(?:di ?atas|lebih dari|lebih) itu|lebih(?! (?:dari|besar|tinggi|banyak|\d)))\b/;
+
+/** What begins to tell of the other orders: "otherwise | go ahead", "if it is less | go ahead". */
+const OF_OTHERS = new RegExp(
+  `${ELSE.source}|^${AND}*${IF} (?:(?:it|it's|is|the|risk|loss|rugi|risiko) )*(?:less|lower|smaller|below|under|not|kurang|di ?bawah|lebih kecil)\\b(?:(?: than| dari)? (?:that|this|it|itu|segitu)\\b)?`,
+);
 
 interface Clause {
   said: string;
@@ -108,16 +114,20 @@ export function askedAbove(sentence: string, asks: (said: string) => boolean): A
   }
   const clauses = text.split(CLAUSES).map((said) => readClause(said.trim(), asks(said)));
   const conditions = clauses.flatMap((clause, at) => (clause.asks ? [conditionOf(clauses, at)] : []));
-  const isElse = clauses.some(
-    ({ said, asks, size }, at) =>
-      (ELSE.test(said) && NEGATED.test(said)) ||
+  const isElse = clauses.some(({ said, asks, size }, at) => {
+    const isOfOthers = OF_OTHERS.test(said);
+    const told = isOfOthers ? said.replace(OF_OTHERS, "").trim() || (clauses[at + 1]?.said ?? "") : said;
+    if (isOfOthers && UNASKED.test(told)) return false;
+    return (
+      (isOfOthers && NEGATED.test(told)) ||
       (!asks &&
         !conditions.some((one) => one?.said === said) &&
         !size &&
         (clauses[at - 1]?.asks || clauses[at + 1]?.asks) &&
         SAYS_WHEN.test(said) &&
-        !ENTERS.test(said)),
-  );
+        !ENTERS.test(told))
+    );
+  });
   const found = conditions.filter((one) => one !== undefined);
   if (found.length > 0 && found.length === conditions.length && !isElse) {
     const others = clauses.filter((one, at) => one.size && clauses[at - 1]?.asks && JOINED.test(one.said));

@@ -59,8 +59,14 @@ const RISKS = new RegExp(
   ].join("|"),
   "g",
 );
+const NO_LOT = `(?![.,]?\\d| ?(?:${PERCENT}|${CURRENCY}))`;
 const LOTS = new RegExp(
-  `(${NUMBER}) ?lots?\\b|\\blots?(?: sizes?)?(?: (?:${LINK}|min(?:imum|imal)?)){0,6} (${NUMBER})(?![.,]?\\d| ?(?:${PERCENT}|${CURRENCY}))`,
+  [
+    `(${NUMBER}) ?lots?\\b`,
+    `\\blots?(?: sizes?)?(?: (?:${LINK}|min(?:imum|imal)?)){0,6} (${NUMBER})${NO_LOT}`,
+    // "No big lots, 0.01 only."
+    `(?<=\\b(?:(?:small|tiny|big) lots?|lots? (?:yang |jangan (?:terlalu )?)?(?:kecil|besar))(?: saja)?[,:(]? ?)(0?[.,]\\d+)${NO_LOT}(?:${END}|(?= ${MOST}\\b))`,
+  ].join("|"),
   "g",
 );
 
@@ -108,16 +114,16 @@ const LITTLE = [
   "\\b(?:small|tiny) (?:orders?|trades?|entries|positions?|amounts?|ones|buys|sells)\\b|(?:^|[,;.!?]) ?yang kecil (?:saja|dulu)\\b",
   "\\bsmall sizes?\\b|\\bkeep (?:it|them) (?:small|tiny|light)\\b",
   `\\bkeep${OF} (?:\\w+ )?(?:${SIZE}|orders|trades|entries)(?: \\w+)? (?:low|small|tiny|light)\\b`,
+  "\\b(?:small|tiny) lots?\\b|\\blots? (?:yang )?kecil\\b",
   `\\b${TAKE}${IN} ${SMALL}${NOT_WHERE}${END}`,
   `\\b${OF_MARKET}(?:ukuran|posisi|orders?|entri|modal)(?: (?:yang|paling)){0,2} kecil${END}`,
   `\\b(?:${RISK}|volume) (?:kecil|rendah|sedikit) (?:saja|dulu)\\b|\\b(?:low|small) risk (?:only|please)\\b`,
-  `(?:\\b${OF_MARKET}(?:jangan(?: sampai)?|don't|never|nothing)|(?:^|[,;.!?]|\\b(?:${SIZE}|orders?|lot)) ?(?:not?|tidak(?: boleh| usah)?))(?: (?:an?|${TAKE}|${SIZE}|terlalu|too|so|that|be|put in|orders?|lot|gold|emas)){0,4} (?:${BIG}(?: (?:positions?|posisi|orders?|risiko|lot))?|much|banyak)${END}`,
+  `(?:\\b${OF_MARKET}(?:lots? )?(?:jangan(?: sampai)?|don't|never|nothing)|(?:^|[,;.!?]|\\b(?:${SIZE}|orders?|lot)) ?(?:not?|tidak(?: boleh| usah)?))(?: (?:an?|${TAKE}|${SIZE}|terlalu|too|so|that|be|put in|orders?|lot|gold|emas)){0,4} (?:${BIG}(?: (?:positions?|posisi|orders?|risiko|lots?))?|much|banyak)${END}`,
   `(?:^|[,;.!?]) ?(?:(?:only|just|jauh|sedikit|hanya) ){0,3}${SMALL}${ALONE}(?! di (?:tp|target))`,
 ];
-const IN_FIGURES = new RegExp(
-  `(?:${LITTLE.join("|")})[,.:(]? ?(?:(?:${LINK}|with|at|so|dengan|jadi|pakai) ){0,3}#|# ?,? (?:(?:and|so|please|just|dan|jadi) )?(?:${LITTLE.join("|")})${ALONE}`,
-  "g",
-);
+const LITTLE_BEFORE = `(?:${LITTLE.join("|")})(?: (?:saja|dulu|only|please))*[,.:(]? ?(?:(?:${LINK}|with|at|so|dengan|jadi|pakai) ){0,3}`;
+const LITTLE_BEHIND = `(?: (?:${LINK}|enough|plenty)){0,3} ?(?:[,.]? |(?=[,.]))(?:(?:and|so|please|just|dan|jadi) )?(?:${LITTLE.join("|")})(?:${ALONE}|(?=,))`;
+const IN_FIGURES = new RegExp(`${LITTLE_BEFORE}#(?:${LITTLE_BEHIND})?|#${LITTLE_BEHIND}`, "g");
 const TOTAL = /\btotal\b/;
 
 /** Whatever else is about the size. Plain figures stand as "#" by now. */

@@ -28,7 +28,9 @@ const ALWAYS =
 const PLAINLY = `(?<!(?:${IF_BEGINS}(?:(?!${ALWAYS})(?:[^,.:;!?]|[,.:](?=\\d))){1,80}|${OTHERWISE}),? (?:then |maka )?)`;
 
 const END = "(?=$|[^\\w' ])";
-const GOLD = "(?:gold|emas|\\w{0,4}usd\\w{0,4})";
+/** Or whatever else is traded by its name. */
+const GOLD =
+  "(?:gold|emas|silver|perak|(?:the )?euros?|eur|pounds?|gbp|yen|jpy|bitcoin|btc|oil|minyak|\\w{0,4}usd\\w{0,4})";
 const NO = `(?:no|without|tanpa)(?: (?:an?|any|more|further|new|real|live|${GOLD}|placing|sending|opening|taking|(?:mem)?buka|(?:me)?masang|pasang|(?:me)?ngirim|kirim)){0,5}`;
 /** "Hanya pantau sesi London" says when to trade. */
 const REPORT = `(?:report|notify me|tell me|observe|monitor|(?:watch|look)(?: (?:at )?${GOLD})?${END}|lapor(?:kan|an)?|kabari|beri ?tahu|(?:pantau|memantau)(?! (?:sesi|jam)\\b))`;
@@ -69,11 +71,11 @@ const SIDE = `(?:buy(?:s|ing)?|sell(?:s|ing)?|beli|jual)(?: (?:${ANYTHING}|${GOL
 const NO_NEW = `(?=no|without|tanpa)(?<!\\b(?:are|have|has|with|${IF}\\b[^,.:;!?]{0,60}) )${NO} (?:entry|entries|entri|entering(?: the market)?|positions?|posisi)(?: baru)?`;
 /** No "buy stop". */
 const STOP =
-  "(?<!\\b(?:buy|sell|an?|the|limit) )(?:stop|pause|hold off(?: on)?|berhenti|hentikan)(?: (?:opening|placing|taking|buka|any|more|new)){0,3}";
+  "(?<!\\b(?:buy|sell|an?|the|limit) )(?:stop|pause|hold off(?: on)?|berhenti|hentikan)(?: (?:opening|placing|taking|buka|any|more|new|dulu|sementara)){0,3}";
 /** "No more gold", "don't buy any more gold"; "I have no gold" is none. */
 const NO_MORE_OF = `(?:(?<!\\b(?:is|are|have|has) )(?:no|tidak ada|jangan)(?: (?:any|more|new))*(?: (?:buying|selling|trading))? ${GOLD}(?: at all)?|${NOT} (?:buy|sell|trade)(?: any)? more ${GOLD})`;
 /** Unlike "don't buy", which leaves the other side, whoever stops that wants none. */
-const NO_MORE = `(?:${NO_MORE_OF}|${STOP}(?: all)? (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam) dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
+const NO_MORE = `(?:${NO_MORE_OF}|(?:${STOP}(?: all)?|tahan dulu) (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual|pembelian|(?<!stop )order)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam) dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
 /** "Jangan langsung beli", but no "don't buy right away, wait for the retest". */
 const HASTE = `(?:(?:jangan|don't) (?:langsung|asal|just) (?:${ORDER}|${ENTRY}|${SIDE})|${NOT} (?:${ENTRY}|${SIDE}) (?:right away|straight away|immediately))(?!,? (?:tapi |but )?(?:tunggu|wait)\\b)`;
 /**

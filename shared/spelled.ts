@@ -19,6 +19,7 @@ const SPELLINGS = new Map(
     untuk: "utk",
     dengan: "dgn",
     yang: "yg",
+    stop: "setop",
     tunggu: "nunggu menunggu tungguin",
     lihat: "liat",
     tahu: "tau",

@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
+import { askedSize } from "../../shared/asked-size.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import { whyLeft } from "./own-words.ts";
+import { sizeWords, whyLeft } from "./own-words.ts";
 import type { AimedOrder } from "./words-for.ts";
 
 const GOLD_BUY: AimedOrder = { symbol: "XAUUSD", side: "BUY" };
 
-function whyHeld(preference: string, order = GOLD_BUY) {
+function guardOf(preference: string) {
   const opts = { wishes: () => ({ preferences: ["Answer briefly.", preference], notes: [], mayBeReal: false }) };
-  return whyLeft({ opts } as unknown as TradeGuard, [], order);
+  return { opts } as unknown as TradeGuard;
 }
+
+const whyHeld = (preference: string, order = GOLD_BUY) => whyLeft(guardOf(preference), [], order);
 
 test.each<[string, Partial<AimedOrder>?]>([
   ["Always ask me before any order."],
@@ -28,6 +31,12 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Jangan emas dulu"],
   ["Don't buy gold, sell it."],
   ["Jangan jual emas", { side: "SELL" }],
+  ["Euro jangan dibeli dulu", { symbol: "EURUSD" }],
+  ["Jangan beli euro dulu", { symbol: "EURUSD" }],
+  ["Jangan beli perak dulu", { symbol: "XAGUSD" }],
+  ["Untuk euro tanya saya dulu", { symbol: "EURJPY.m" }],
+  ["Akun saya dalam euro, tanya saya dulu"],
+  ["Jangan beli lebih dari 20 euro tanpa izin saya, tanya saya dulu"],
 ])("the preference %j holds an order, which names it: %j", (preference, order) =>
   expect(whyHeld(preference, { ...GOLD_BUY, ...order })).toContain(`"${preference}"`),
 );
@@ -52,4 +61,15 @@ test.each([
   "Don't buy more than 0.1 lots of gold",
   "No gold trades over the weekend",
   "Jangan trading pas berita",
+  "Euro jangan dibeli dulu",
+  "Euro jangan dulu",
+  "Untuk euro tanya saya dulu",
+  "Yen jangan dulu",
+  "Jangan euro dulu",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
+
+test("a preference tells its lot beside vague words, and nothing by how it wants risks shown", () => {
+  const asked = (preference: string) => askedSize(sizeWords(guardOf(preference), []));
+  expect(asked("0,01 lot saja, jangan besar-besar")).toMatchObject({ lot: 0.01, isVague: false });
+  expect(asked("Jawab singkat, tunjukkan risiko dalam dolar")).toBeUndefined();
+});

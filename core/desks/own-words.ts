@@ -70,10 +70,16 @@ const NEAR = 2;
 /** All that may say something of the size of a desk's orders. */
 export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
   const sentences = standingOn(guard).flatMap((text) => text.split(/[.;!?](?=\s)|\n/));
-  // "Over 20 dollars, ask me" says it in both of its clauses.
-  const clauses = sentences.flatMap((one) => (askedSize(one)?.asksAbove ? [] : one.split(/,(?=\s)/)));
-  const asking = sentences.filter((one) => askedSize(one)?.asksAbove);
-  return [...said, ...asking, ...clauses.filter((clause) => !TELLS.test(clause.trim()))].join("\n");
+  const sizes = sentences.map((one) =>
+    // "Over 20 dollars, ask me" says it in both of its clauses.
+    askedSize(one)?.asksAbove
+      ? one
+      : one
+          .split(/,(?=\s)/)
+          .filter((clause) => !TELLS.test(clause.trim()))
+          .join(","),
+  );
+  return [...said, ...sizes].join("\n");
 }
 
 /**

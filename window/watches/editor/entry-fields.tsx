@@ -9,7 +9,7 @@ import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { OrdersWait } from "../../team/orders-wait.tsx";
 import { SizeHeld } from "../../team/size-held.tsx";
 import { WordsHeeded } from "../../team/words-heeded.tsx";
-import { entryOf, type FormProps, sizeFields, sizeRuleOf } from "./form.ts";
+import { entryFields, entryOf, type FormProps, sizeFields, sizeRuleOf } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
 
@@ -59,7 +59,7 @@ export function EntryFields(props: SizeFieldProps) {
           label={t("Saat peluang ditemukan")}
           value={entry}
           options={WATCH_ENTRIES.map((value) => ({ value, label: t(ENTRIES[value].label) }))}
-          onChange={(entry) => change({ entry, entersAnyway: wantsNoOrder(brief) })}
+          onChange={(entry) => change(entryFields(entry, brief))}
         />
         <p className="watch-small">{t(ENTRIES[entry].hint)}</p>
         {held !== "unread" && <BriefHeeded entry={entry} brief={brief} />}

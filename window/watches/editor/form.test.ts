@@ -1,7 +1,17 @@
 import { beforeEach, expect, test } from "vitest";
 import { setLang } from "../../../shared/i18n/t.ts";
 import { watchConfig } from "../../../shared/watch.ts";
-import { configOf, entryOf, firstForm, formProblem, nextRounds, type WatchForm, weeklyRounds, weekOf } from "./form.ts";
+import {
+  configOf,
+  entryFields,
+  entryOf,
+  firstForm,
+  formProblem,
+  nextRounds,
+  type WatchForm,
+  weeklyRounds,
+  weekOf,
+} from "./form.ts";
 import { modelChoice } from "./models.ts";
 import { withCopiedDay, withoutSlot, withSlot } from "./week.ts";
 
@@ -65,11 +75,13 @@ test("the team's watch keeps its size and its stops", () => {
   expect(configOf(form, "haiku")).toMatchObject({ sizing: USUAL, exits: "ai" });
 });
 
-test("a brief that wants no order has its watch ask first, unless its user still chose automatic entry", () => {
+test("a brief that wants no order has its watch ask first, unless its user chose automatic entry over these words", () => {
   const brief = "Tanpa order: kabari saya bila emas naik";
   expect(configOf(filled({ brief }), "haiku").entry).toBe("ask");
-  const config = watchConfig.parse(configOf(filled({ brief, entersAnyway: true }), "haiku"));
-  expect([config.entry, entryOf(firstForm({ name: "Emas", config }, USUAL))]).toEqual(["auto", "auto"]);
+  const config = watchConfig.parse(configOf(filled({ brief, ...entryFields("auto", brief) }), "haiku"));
+  const again = firstForm({ name: "Emas", config }, USUAL);
+  expect([config.entry, entryOf(again)]).toEqual(["auto", "auto"]);
+  expect(entryOf({ ...again, brief: "Minggu ini jangan beli emas dulu" })).toBe("ask");
 });
 
 test("hours by day are kept in order, and an emptied day is not saved", () => {

@@ -42,8 +42,8 @@ export const watchForm = z.object({
   addingTo: z.number().optional(),
   brief: z.string(),
   entry: z.enum(WATCH_ENTRIES),
-  /** Automatic entry was chosen although the brief says that no order is wanted. */
-  entersAnyway: z.boolean(),
+  /** The brief that wants no order, and over which automatic entry was chosen all the same; empty for none. */
+  enteredOver: z.string(),
   dailyLimit: z.string(),
   sizeMode: z.enum(["risk", "lot"]),
   size: z.string(),
@@ -75,6 +75,12 @@ function hoursFields(schedule: WatchSchedule | undefined): Pick<WatchForm, "hour
   return { hours: all_day ? "all_day" : "range", from, to, days, week: {} };
 }
 
+/** The fields of a chosen entry, which counts against the words that stand there now, and no others. */
+export const entryFields = (entry: WatchConfig["entry"], brief: string): Pick<WatchForm, "entry" | "enteredOver"> => ({
+  entry,
+  enteredOver: entry === "auto" && wantsNoOrder(brief) ? brief.trim() : "",
+});
+
 export function firstForm(watch: Pick<WatchBoardWatch, "name" | "config"> | undefined, usual: WatchSizing): WatchForm {
   const config = watch?.config;
   const sizing = config?.sizing ?? usual;
@@ -89,8 +95,7 @@ export function firstForm(watch: Pick<WatchBoardWatch, "name" | "config"> | unde
     typedModel: config?.model ?? "",
     ...hoursFields(config?.schedule),
     brief: config?.brief ?? "",
-    entry: config?.entry ?? "auto",
-    entersAnyway: config?.entry === "auto" && wantsNoOrder(config.brief),
+    ...entryFields(config?.entry ?? "auto", config?.brief ?? ""),
     dailyLimit: String(config?.max_entries_day ?? ""),
     ...sizeFields(sizing.mode, sizing),
     firstSizing: sizing,
@@ -147,8 +152,8 @@ export function sizeProblem(mode: WatchSizing["mode"], size: number): string | u
 }
 
 /** Automatic entry gives way to a brief that wants no order, unless it was chosen with those words in sight. */
-export const entryOf = ({ entry, entersAnyway, brief }: WatchForm): WatchConfig["entry"] =>
-  entry === "auto" && !entersAnyway && wantsNoOrder(brief) ? "ask" : entry;
+export const entryOf = ({ entry, enteredOver, brief }: WatchForm): WatchConfig["entry"] =>
+  entry === "auto" && brief.trim() !== enteredOver && wantsNoOrder(brief) ? "ask" : entry;
 
 /** The name as the store compares it. */
 const folded = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
