@@ -281,4 +281,6 @@ test("of an automatic stop, what a model doesn't give stays", async () => {
   await set({ be_trigger: 5, be_offset: 1 });
   expect(await set({ trail: 8 })).toMatchObject({ be_trigger: 5, be_offset: 1, trail: 8 });
   expect(await set({ be_trigger: 0 })).toMatchObject({ be_trigger: 0, be_offset: 0, trail: 8 });
+  expect((await say("preview_auto_stop", { account: "1", ticket })).text).toContain("0 for all three removes the rule");
+  expect(await set({ trail: 0 })).toBeUndefined();
 });

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from "node:util";
 import type { SentOrder } from "../../shared/orders.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -70,26 +69,8 @@ export function stillStanding(
 }
 
 /** Somebody reads it before it is sent. */
-const isRead = (preview: StoredPreview | Bundle): boolean =>
+export const isRead = (preview: StoredPreview | Bundle): boolean =>
   "legs" in preview || (!preview.bracket && preview.leavesBy === undefined);
-
-/**
- * The slip of an AI's new order takes the place of its earlier one for the same symbol and side, which may have been meant
- * as well: its user would never be asked for that. AI Chat's slips wait for one another.
- */
-export function noLongerAsked(guard: TradeGuard, preview: StoredPreview | Bundle): string | undefined {
-  const { by } = preview;
-  const order = newOrderOf(preview);
-  if (by.kind !== "ai" || by.click || by.client === "chat" || !order) return undefined;
-  if (by.client === "terminal" && guard.opts.rules().terminalSends) return undefined;
-  const replaced = guard.previews
-    .openOf(by)
-    .filter((other) => isRead(other) && !other.declined && !other.awaitsTurn && !guard.expired(other))
-    .filter((other) => isDeepStrictEqual(newOrderOf(other)?.about, order.about))
-    .map((other) => `${newOrderOf(other)!.order} (confirm_token ${other.token})`);
-  if (replaced.length === 0) return undefined;
-  return `The app's window now asks the user for this order instead of ${replaced.join(" and ")}: they can't answer that there any more. If they want both, tell them so. Then place both as one entry (place_bracket_order) on their yes, or preview the other one again once this one was sent.`;
-}
 
 /**
  * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. The

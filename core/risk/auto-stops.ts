@@ -1,5 +1,5 @@
 import { errorText } from "../../shared/error-text.ts";
-import { because, isFor, remarks } from "../../shared/refusals/refusals.ts";
+import { because, isFor, remarks, unfit } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { directionOf } from "../analysis/positions.ts";
@@ -47,10 +47,13 @@ export interface AutoRule {
   trail?: number;
 }
 
-/** The rule that is meant for a position: of the one that it has, an AI gives only what is to change. */
+/** The rule that is meant for a position: of the one that it has, an AI gives only what is to change, and zeros to remove it. */
 export async function changedRule(guard: TradeGuard, ticket: number, given: AutoRule): Promise<AutoRule> {
-  const isPart = isWrittenByAi() && Object.keys(given).length > 0;
-  const old = isPart ? (await knownRules(guard)).find((rule) => rule.ticket === ticket) : undefined;
+  if (!isWrittenByAi()) return given;
+  if (Object.keys(given).length === 0) {
+    throw unfit("give be_trigger, be_offset, trail or several of them (0 for all three removes the rule)");
+  }
+  const old = (await knownRules(guard)).find((rule) => rule.ticket === ticket);
   if (!old) return given;
   const { be_trigger = old.be_trigger, trail = old.trail } = given;
   return { be_trigger, be_offset: given.be_offset ?? (be_trigger ? old.be_offset : 0), trail };

@@ -440,7 +440,8 @@ export const alertTools = [
         const old = (await rt.account().broker.listAlerts()).find((one) => one.id === id);
         if (old) await checkThreshold(rt, old.kind, value, old.symbol || undefined);
       }
-      return alert && value !== undefined ? { ...alert, prompt: `${alert.prompt} → ${number(value)}` } : alert;
+      const to = [value, value2].flatMap((level) => (level === undefined ? [] : number(level)));
+      return alert && to.length > 0 ? { ...alert, prompt: `${alert.prompt} → ${to.join(" – ")}` } : alert;
     },
     async run({ id: given, ...patch }, rt) {
       const id = readId(given);

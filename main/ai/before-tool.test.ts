@@ -169,8 +169,28 @@ test("a yes is void once its user has forbidden that in the settings", async () 
 test("a question about the user's data tells what a yes does to which of it, how much, and whose it is", async () => {
   const permissions = { ...PERMS_DEFAULT, alert: "ask", journal: "ask", watchlist: "ask", export: "ask" } as const;
   const asked: string[] = [];
+  const channel = {
+    id: "a1",
+    symbol: "XAUUSD",
+    timeframe: "H1",
+    state: "active",
+    op: "outside",
+    value: 4100,
+    value2: 3900,
+  };
+  const more = {
+    trigger: "once",
+    name: "",
+    message: "",
+    expires: null,
+    last_fired: null,
+    created: null,
+    fired_count: 0,
+  };
+  const appAlert = { ...channel, ...more, condition: "XAUUSD di luar kanal" };
   const core = await startCore({
     hooks: {
+      appAlerts: async ({ op }) => (op === "update" ? appAlert : [appAlert]),
       rules: () => ({ ...PAPER_RULES, permissions }),
       beforeTool: beforeTool({
         checkMayChange: () => {},
@@ -186,6 +206,7 @@ test("a question about the user's data tells what a yes does to which of it, how
   await chat("set_alert", { kind: "floating_below", value: -200 });
   const { id } = (await chat("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 4100 })) as { id: number };
   await chat("update_alert", { id, value: 4200 });
+  await chat("update_alert", { id: "a1", value: 3950, value2: 4150 });
   core.rt.book.seen("Other:7", "7", "Other");
   await chat("delete_alert", { which: "all" });
   await chat("save_watchlist", { name: "Core", symbols: ["XAUUSD"] });
@@ -198,6 +219,7 @@ test("a question about the user's data tells what a yes does to which of it, how
     'Pasang atau ubah alert "floating di bawah −200 USD"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100"',
     'Pasang atau ubah alert "XAUUSD harga naik ke atas 4100 → 4200"',
+    'Pasang atau ubah alert "XAUUSD di luar kanal → 3950 – 4150"',
     'Hapus 2 alert sekaligus "floating di bawah −200 USD; XAUUSD harga naik ke atas 4200" (akun 50012345)',
     'Ubah watchlist "Core: XAUUSD" (akun 50012345)',
     'Ubah watchlist "Core → Main" (akun 50012345)',

@@ -843,9 +843,14 @@ export const ORDER_REASONS = {
     en: "You removed the automatic stop of position #{ticket} yourself a moment ago, so none was set again yet.",
   }),
   auto_stop_part_ends: wording<{ part: "break-even" | "trailing"; distance: number }>({
-    ai: "this replaces the whole rule that the position has: its {part} of {distance} ends. Give it again to keep it",
+    ai: "this ends the {part} of {distance} that the position has. Leave it out to keep it",
     id: "Aturan ini menggantikan yang lama: {part} {distance} berakhir.",
     en: "This rule replaces the one in place, whose {part} at {distance} ends.",
+  }),
+  auto_stop_part_changes: wording<{ part: "break-even" | "trailing"; distance: number; now: number }>({
+    ai: "this changes the {part} that the position has from {distance} to {now}",
+    id: "Aturan ini mengubah {part} yang lama dari {distance} menjadi {now}.",
+    en: "This rule changes the {part} in place from {distance} to {now}.",
   }),
   auto_stop_sets_in_far: wording<{
     part: "break-even" | "trailing";

@@ -19,9 +19,15 @@ function isOfSame(older: SlipRequest, newer: SlipRequest, type?: string): boolea
   return !isApart && subjectOf(older, type) === subjectOf(newer, type);
 }
 
-/** Whether an AI may have meant the newer order instead of the older one. Its changes of one position are mostly all meant. */
-const mayCorrect = (older: SlipRequest, newer: SlipRequest): boolean =>
-  newer.preview !== undefined && deedOf(newer.preview) !== "change" && isOfSame(older, newer, "any");
+/** Whether both changes set the same level: the newer one then corrects the older. */
+const shareLevel = (older: SlipPreview, newer: SlipPreview): boolean =>
+  levelsSet(older).some((level) => levelsSet(newer).includes(level));
+
+/** Whether an AI may have meant the newer order instead of the older one. Its changes of other levels are mostly all meant. */
+function mayCorrect(older: SlipRequest, newer: SlipRequest): boolean {
+  if (!older.preview || !newer.preview || !isOfSame(older, newer, "any")) return false;
+  return deedOf(newer.preview) !== "change" || shareLevel(older.preview, newer.preview);
+}
 
 /** Of new orders the gate tells which it takes for one: it sends only the newer preview. */
 const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
@@ -29,14 +35,14 @@ const isSame = (older: SlipPreview, newer: SlipPreview): boolean =>
 
 /**
  * Whether an AI asks the older question again, with other lots or levels. A change of the target asks for nothing that a
- * change of the stop did: an older question that sets a level which the newer one leaves alone is still to be answered. So
- * is whatever differs of AI Chat's, whose user may have asked for both.
+ * change of the stop did, so both are to be answered; but one that sets the target anew corrects an older change of both,
+ * whose stop may have been the mistake. AI Chat's that differ are all to be answered: its user may have asked for both.
  */
 function isAskedAgain(older: SlipRequest, newer: SlipRequest): boolean {
-  if (newer.ofChat && older.preview && newer.preview && !isSame(older.preview, newer.preview)) return false;
-  const set = newer.preview ? levelsSet(newer.preview) : [];
-  const isCovered = !older.preview || levelsSet(older.preview).every((level) => set.includes(level));
-  return isCovered && isOfSame(older, newer);
+  if (!isOfSame(older, newer)) return false;
+  if (!older.preview || !newer.preview) return true;
+  if (newer.ofChat && !isSame(older.preview, newer.preview)) return false;
+  return levelsSet(older.preview).length === 0 || shareLevel(older.preview, newer.preview);
 }
 
 /** A question of an AI that its user answers in its own chat as well, and that nobody has answered yet. */

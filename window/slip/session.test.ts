@@ -990,7 +990,7 @@ test("behind the slip that its user reads, an AI's newest question is next; with
   expect(shown).toEqual(["up again", "other grid", "grid", "second", "first", "down"]);
 });
 
-test("a change of another level is a question of its own; one that sets them all takes the older ones' place", () => {
+test("a change of another level is a question of its own; one that shares a level takes the older ones' place", () => {
   const { desk: slips, open } = desk();
   const ask = (confirm_token: string, levels: object) =>
     open({
@@ -1007,6 +1007,25 @@ test("a change of another level is a question of its own; one that sets them all
   expect(tokens()).toEqual(["stop", "EURUSD", "other target"]);
   ask("both", { sl: { from: 1.19, to: 1.2 }, tp: { from: 0, to: 1.22 } });
   expect(tokens()).toEqual(["both", "EURUSD"]);
+  // The AI has left out the stop that it had given by mistake.
+  ask("target alone", { sl: stays, tp: { from: 0, to: 1.22 } });
+  expect(tokens()).toEqual(["target alone", "EURUSD"]);
+});
+
+test("AI Chat's correction of a change waits behind it, and the older one names it", () => {
+  const { desk: slips, open } = desk();
+  const ask = (confirm_token: string, levels: object) =>
+    open({
+      ...ofChat,
+      preview: { ...preview, confirm_token, about: { ...about, action: "modify", ticket: 7 }, ...levels },
+    });
+  const stays = { from: 1.19, to: 1.19, stays: true };
+  const first = ask("both", { sl: { from: 1.19, to: 0 }, tp: { from: 0, to: 1.22 } });
+  ask("stop", { sl: { from: 1.19, to: 1.2 }, tp: stays });
+  ask("target", { sl: stays, tp: { from: 0, to: 1.22 } });
+  expect([slips.shown(), slips.corrections(first).length]).toEqual([first, 2]);
+  slips.close(first);
+  expect(slips.corrections(slips.shown()!)).toEqual([]);
 });
 
 test.each(["confirm", "decline"] as const)(

@@ -378,8 +378,11 @@ function autoWarnings(info: SymbolInfo, rule: Required<AutoRule>, old: EaAutoRul
     ["break-even", old?.be_trigger, rule.be_trigger],
     ["trailing", old?.trail, rule.trail],
   ] as const;
-  const warnings = parts.flatMap(([part, distance = 0, now]) =>
-    distance > 0 && Math.abs(distance - now) > NOISE ? because("auto_stop_part_ends", { part, distance }) : [],
-  );
+  const warnings = parts.flatMap(([part, distance = 0, now]) => {
+    if (distance === 0 || Math.abs(distance - now) <= NOISE) return [];
+    return now > 0
+      ? because("auto_stop_part_changes", { part, distance, now })
+      : because("auto_stop_part_ends", { part, distance });
+  });
   return [...warnings, ...ruleInsideSpreadWarnings(info, rule)];
 }

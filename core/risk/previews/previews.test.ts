@@ -566,8 +566,8 @@ test("a stop that its automatic rule may move back is told, and what a new rule 
   paper.autos = [{ ...rule, ticket, be_trigger: 21, trail: 21 }];
   expect(await warned(ticket, 0)).toEqual(["no stop loss", "back to 1981"]);
   expect((await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 4.6 })).warnings).toEqual([
-    "this replaces the whole rule that the position has: its break-even of 21 ends. Give it again to keep it",
-    "this replaces the whole rule that the position has: its trailing of 21 ends. Give it again to keep it",
+    "this changes the break-even that the position has from 21 to 5",
+    "this ends the trailing of 21 that the position has. Leave it out to keep it",
     expect.stringContaining("only 0.4 from the price, less than the spread (0.5)"),
   ]);
   expect((await guard.previewAuto(ticket, {})).warnings).toBeUndefined();

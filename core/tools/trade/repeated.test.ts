@@ -134,7 +134,7 @@ test("what an AI has prepared or sent since stops its earlier preview once, and 
 
 test("an AI reads in its preview which earlier order its user isn't asked for any more", async () => {
   const core = await startCore();
-  await core.terminal();
+  const terminal = await core.terminal();
   const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 };
   const prepare = (source: string, more: object = {}) =>
     begin(callerNamed(source), () => core.call("preview_order", { ...buy, ...more }), { thread: {} });
@@ -148,6 +148,16 @@ test("an AI reads in its preview which earlier order its user isn't asked for an
   // In AI Chat both slips wait for their answers.
   await prepare("chat");
   expect((await prepare("chat", { volume: 0.03 })).next).not.toContain("instead of");
+
+  // A change that leaves out some of the one that it corrects.
+  terminal.setPrice("XAUUSD", 4800);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 4780, own: true });
+  const change = (levels: object) =>
+    begin(callerNamed("mcp"), () => core.call("preview_modify_position", { ticket, ...levels }), { thread: {} });
+  const both = await change({ sl: 0, tp: 4850 });
+  const target = await change({ tp: 4850 });
+  expect(target.next).toContain(`this change instead of ${both.order} (confirm_token ${both.confirm_token})`);
+  expect((await change({ sl: 4790 })).next).not.toContain(target.confirm_token);
   await core.stop();
 });
 

@@ -146,13 +146,28 @@ test("a change arms a fired alert, leaves a paused one paused, and keeps an even
   await expect(update({ value: 1 })).rejects.toThrow('unknown condition "event"');
 
   priceAlerts.set([alertWith({ op: "inside", price: 1.2, price2: 1.1, state: "paused" })]);
-  expect(await update({ value2: 1.3 })).toMatchObject({ value: 1.3, value2: 1.2, state: "paused" });
+  expect(await update({ value2: 1.3 })).toMatchObject({ value: 1.3, value2: 1.1, state: "paused" });
 
   priceAlerts.set([alertWith({ state: "expired", expires: 5 })]);
   await expect(update({ name: "x" })).rejects.toThrow("give a new expiry");
   await expect(ask({ op: "pause", id: "a", paused: false })).rejects.toThrow("has expired");
   await expect(ask({ op: "pause", id: "a", paused: true })).rejects.toThrow("is expired, not active");
   expect(await update({ expiry: "none" })).toMatchObject({ state: "active", expires: null });
+});
+
+test.each<[object, object]>([
+  [{ value: 1.05 }, { value: 1.2, value2: 1.05 }],
+  [{ value2: 1.05 }, { value: 1.2, value2: 1.05 }],
+  [{ value: 1.3 }, { value: 1.3, value2: 1.1 }],
+  [
+    { value: 1.12, value2: 1.18 },
+    { value: 1.18, value2: 1.12 },
+  ],
+  [{ bars: 2 }, { value: 1.2, value2: 1.1 }],
+])("of a channel from 1.1 to 1.2, %j moves no other edge", async (patch, edges) => {
+  priceAlerts.set([alertWith({ op: "outside", price: 1.2, price2: 1.1 })]);
+  await expect(update({ value: 1.15 })).rejects.toThrow("it goes from 1.1 to 1.2, and 1.15 could be either");
+  expect(await update(patch)).toMatchObject(edges);
 });
 
 test("neither a change that waited nor an undo overwrites a firing", async () => {

@@ -130,6 +130,21 @@ async function create(request: WindowRequest) {
   };
 }
 
+/**
+ * The higher edge of a channel is kept first, whichever its AI has given so: one that is given alone may be either. Only
+ * beyond the channel it is surely the nearer one.
+ */
+function changedEdges(channel: PriceAlert, { value, value2 }: AlertPatch): Pick<AlertPatch, "value" | "value2"> {
+  if (value !== undefined && value2 !== undefined) return { value, value2 };
+  const { low, high } = channelEdges(channel);
+  const edge = value ?? value2 ?? high;
+  if (edge >= high) return { value: edge, value2: low };
+  if (edge <= low) return { value: high, value2: edge };
+  throw unfit(
+    `give both edges of the channel, value and value2: it goes from ${low} to ${high}, and ${edge} could be either`,
+  );
+}
+
 async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<Partial<PriceAlert> | undefined> {
   if ((patch.value ?? patch.value2 ?? patch.bars) === undefined) return undefined;
   if (alert.line && patch.value !== undefined) {
@@ -137,11 +152,11 @@ async function changedCondition(alert: PriceAlert, patch: AlertPatch): Promise<P
   }
   const op = checkOp(alert.op);
   if (alert.line) return checkLine(op, alert.line.drawing, alert);
-  const { low, high } = channelEdges(alert);
-  const { value = isChannelOp(op) ? high : alert.price, value2 = low, bars = alert.bars } = patch;
+  const { bars = alert.bars } = patch;
+  const levels = isChannelOp(op) ? changedEdges(alert, patch) : { value: patch.value ?? alert.price };
   // Forget the last firing's bar: the new level may be reached on it too, and on D1 would wait for tomorrow.
   return {
-    ...checkLevels(op, { value, value2, bars }, alert.source, alert.digits),
+    ...checkLevels(op, { ...levels, bars }, alert.source, alert.digits),
     firedBid: undefined,
     lastStamp: undefined,
   };
