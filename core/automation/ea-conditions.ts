@@ -136,22 +136,23 @@ export async function makeWay(rt: Runtime): Promise<void> {
 }
 
 /** Accounts whose deals are being looked after, and whether another one came meanwhile. */
-const dealing = new Map<string, boolean>();
+const dealing = new WeakMap<TradingAccount, boolean>();
 
 /** Something was opened or closed: the next look is up to a second away, and a breakout may be sooner. */
 export async function afterDeal(rt: Runtime): Promise<void> {
-  const { key } = rt.account();
-  if (dealing.has(key)) return void dealing.set(key, true);
+  const account = rt.account();
+  const { key } = account;
+  if (dealing.has(account)) return void dealing.set(account, true);
   try {
     do {
-      dealing.set(key, false);
+      dealing.set(account, false);
       await makeWay(rt);
       if (keptOn(rt, key).length > 0) await sendGuard(rt);
-    } while (dealing.get(key));
+    } while (dealing.get(account));
   } catch (error) {
     rt.log(`conditional orders after a deal (${key}): ${errorText(error)}`);
   } finally {
-    dealing.delete(key);
+    dealing.delete(account);
   }
 }
 

@@ -16,7 +16,7 @@ export function voidPassed(
 }
 
 /** The void level, if one of these candles has met it. They tell the bids, and a sell's void level is met by the ask. */
-export function voidMet(
+function voidMet(
   { side, void_beyond: level }: Idea,
   candles: readonly BrokerCandle[],
   { point }: Pick<SymbolInfo, "point">,

@@ -37,6 +37,7 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
   const alert = { kind: "price_above", symbol: "XAUUSD", value: 9000 };
   await expect(call("set_alert", alert)).rejects.toThrow("MAY have been done all the same: look first (list_alerts");
 
+  terminal.setPrice("XAUUSD", 4800);
   terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   expect(await call("close_all_now", { only_profit: true })).toMatchObject({
     note: expect.stringContaining("skipped"),

@@ -29,4 +29,13 @@ test("a price has the decimals of its symbol, once its broker has told them", ()
   expect(orderLine({ order })).toBe("Batalkan BUY LIMIT 0,10 lot USTEC di 27.725,0");
   expect(slipDigits({ about: { symbol: "USTEC" }, sl: 27700 } as SlipPreview)).toBe(1);
   expect(slipDigits({ about: { symbol: "USTEC" }, entry_price: 27700.03333 } as SlipPreview)).toBe(1);
+
+  const tell = (account: string, digits: number) =>
+    queries.setQueryData(["get_symbol_info", "{}", account], { data: { symbol: "USTEC", digits } });
+  for (const [account, digits] of [
+    ["B", 2],
+    ["A", 1],
+  ] as const)
+    tell(account, digits);
+  expect(orderLine({ order })).toBe("Batalkan BUY LIMIT 0,10 lot USTEC di 27.725,00");
 });

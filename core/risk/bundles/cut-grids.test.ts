@@ -68,6 +68,18 @@ test.each([false, true])(
   30_000,
 );
 
+/** Starts the program anew on this data and port: what it tells of orders that were cut short. */
+async function toldByNextStart(folder: string, port: number): Promise<CutOrder[]> {
+  const told: CutOrder[] = [];
+  const second = await startCore({
+    folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100, lostMs: 50, onOrderCut: async (cut) => void told.push(cut) },
+  });
+  onTestFinished(second.stop);
+  return told;
+}
+
 test("which of two orders alike has arrived isn't claimed where both were cut short", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);
@@ -82,13 +94,7 @@ test("which of two orders alike has arrived isn't claimed where both were cut sh
   terminal.account.deals.splice(-1);
   await first.stop();
 
-  const told: CutOrder[] = [];
-  const second = await startCore({
-    folder: first.folder,
-    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { settledMs: 100, lostMs: 50, onOrderCut: async (cut) => void told.push(cut) },
-  });
-  onTestFinished(second.stop);
+  const told = await toldByNextStart(first.folder, port);
   await expect.poll(() => told, { timeout: 20_000 }).toHaveLength(2);
   expect(told.filter(({ hasArrived }) => hasArrived)).toMatchObject([
     { left: [ticket], why: [{ code: "lost_order_or_another", facts: { ticket } }] },
@@ -201,13 +207,7 @@ test("an order whose answer was lost just before the program ended is told by th
   const [ticket] = terminal.account.positions.keys();
   await first.stop();
 
-  const told: CutOrder[] = [];
-  const second = await startCore({
-    folder: first.folder,
-    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
-    hooks: { settledMs: 100, lostMs: 50, onOrderCut: async (cut) => void told.push(cut) },
-  });
-  onTestFinished(second.stop);
+  const told = await toldByNextStart(first.folder, port);
   await expect.poll(() => told, { timeout: 20_000 }).toMatchObject([{ hasArrived: true, ticket, left: [ticket] }]);
 }, 30_000);
 
