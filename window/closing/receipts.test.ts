@@ -35,7 +35,7 @@ beforeEach(() => {
   closed.mockClear();
 });
 
-test("the three newest receipts; only a real close has the figures read again", () => {
+test("the three newest receipts, of which one that tells of a failure stays; only a real close has the figures read again", () => {
   pushCloseReceipt(report({}));
   expect(closeReceipts.get()).toEqual([]);
   pushCloseReceipt(report({ notes: ["refused"] }));
@@ -45,10 +45,10 @@ test("the three newest receipts; only a real close has the figures read again", 
   pushCloseReceipt(report({ rows: [row(2, 5)] }));
   expect(closed).toHaveBeenCalledTimes(2);
   const left = closeReceipts.get();
-  expect(left.map(({ validated, rows }) => [validated, rows[0]?.ticket])).toEqual([
-    [1, undefined],
-    [0, 1],
-    [0, 2],
+  expect(left.map(({ notes, rows }) => [notes[0], rows[0]?.ticket])).toEqual([
+    ["refused", undefined],
+    [undefined, 1],
+    [undefined, 2],
   ]);
   dismissCloseReceipt(left[1].id);
   expect(closeReceipts.get()).toEqual([left[0], left[2]]);
@@ -94,10 +94,16 @@ test("of two closes of the same position that end at once, one receipt has its m
   const sent = Date.now() - 1000;
   pushCloseReceipt(report({ begun: sent, rows: [row(1, 5), row(2, 5)], open: [2, 9] }));
   pushCloseReceipt(report({ begun: sent, rows: [row(1, 5), row(2, 5), row(3, 5)] }));
+  const shown = () => closeReceipts.get().map(({ rows }) => rows.map(({ ticket }) => ticket));
+  expect(shown()).toEqual([
+    [1, 2],
+    [2, 3],
+  ]);
+  dismissCloseReceipt(closeReceipts.get()[0].id);
   pushCloseReceipt(report({ begun: sent, account: "B", rows: [row(1, 5)] }));
   // The first had closed only a part of it.
   pushCloseReceipt(report({ begun: sent, account: "B", rows: [{ ...row(1, 4), volume: 0.2 }] }));
-  expect(closeReceipts.get().map(({ rows }) => rows.map(({ ticket }) => ticket))).toEqual([[1, 2], [1], [1]]);
+  expect(shown()).toEqual([[2, 3], [1], [1]]);
 });
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {

@@ -79,11 +79,12 @@ const isOvertaken = (
   return open.length > 0 && account === by.account && open.every((ticket) => told.includes(ticket));
 };
 
-/** The newest ones. What was left open gives way last. */
+/** The newest ones. What went wrong gives way after what didn't, and what was left open last. */
 function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseReceiptRecord[] {
   if (receipts.length <= MOST) return receipts;
-  const first = receipts.slice(0, -1).findIndex(({ open = [] }) => open.length === 0);
-  return receipts.toSpliced(Math.max(0, first), 1);
+  const settled = receipts.slice(0, -1).filter(({ open = [] }) => open.length === 0);
+  const first = settled.find(({ notes }) => notes.length === 0) ?? settled[0] ?? receipts[0];
+  return receipts.filter((receipt) => receipt !== first);
 }
 
 /** Of what is left open, the later of two closes tells. */
