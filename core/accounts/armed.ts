@@ -23,6 +23,8 @@ export interface Armed {
   /** They open nothing, but one press sets them going again. */
   paused_tasks?: number;
   team_cases: number;
+  /** Those of them with an open position, which can't be cancelled. */
+  guarding_cases?: number;
   /** The numbers of those that began in LIVE: their orders, and the closes of what they guard, are real once it is back. */
   live_cases?: number[];
   /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
@@ -95,6 +97,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         scheduled_tasks: tasksOf(rt, account, "pending").length,
         paused_tasks: tasksOf(rt, account, "paused").length || undefined,
         team_cases: count(cases),
+        guarding_cases: count(cases.filter(({ status }) => status === "active")) || undefined,
         live_cases: begunLive(cases, account),
         positions_without_stop: withoutStop(rt, account),
         standing_still: standingStill(rt, account, pending),

@@ -34,6 +34,12 @@ test("a real account that comes later tells of the default limits that were made
   last.drop();
   await expect.poll(() => core.rt.bridge.isConnected("Live:3")).toBe(true);
   expect(told()).toHaveLength(1);
+  core.rt.saveAccountLimits("Live:3", { max_lot_per_order: 0.5 });
+  await last.offline();
+  await expect.poll(() => core.rt.forget("Live:3")).toBe(true);
+  await last.online();
+  await expect.poll(() => core.rt.book.get("Live:3")?.last).toBeTruthy();
+  expect(told()).toHaveLength(1);
   await core.stop();
 });
 

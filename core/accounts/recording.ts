@@ -195,10 +195,12 @@ export async function meetAccount(rt: Runtime, account: string): Promise<void> {
  * Whoever loosens the default limits is asked about each other account that they know. One that comes later, perhaps with
  * another size of lot, has them as well.
  */
-function tellLooseLimits({ accounts, book }: Runtime, key: string): void {
+function tellLooseLimits({ accounts, book, riskFile }: Runtime, key: string): void {
   const guard = accounts.get(key)?.guard;
   const most = guard?.limits.max_lot_per_order ?? 0;
   if (most <= FIRST_LIMITS.max_lot_per_order || book.list().length < 2 || book.get(key)?.demo) return;
+  // An account that was removed from the list and comes back has kept its own.
+  if (riskFile().accounts[key]?.max_lot_per_order !== undefined) return;
   const why = [because("limits_on_new_account", { most })];
   guard?.opts.onTrouble?.({ event: "warning", symbol: "", why });
 }

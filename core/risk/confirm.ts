@@ -385,7 +385,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
     }
     if (opens) {
       guard.sent.add();
-      void followLost(guard, (guard.previews.wholeOf(preview) ?? preview).token);
+      const whole = guard.previews.wholeOf(preview);
+      void followLost(guard, whole ? [whole.token, token] : [token]);
     }
     throw told;
   }

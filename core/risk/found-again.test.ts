@@ -4,6 +4,7 @@ import { type SimulatedTerminal, startTerminal } from "../../sim/terminal/termin
 import { startCore } from "../../test/core-runtime.ts";
 import { hasItsBroker } from "../broker/line.ts";
 import { begin } from "../call/call.ts";
+import { openDb, sql } from "../store/db.ts";
 import { lookForLost } from "./found-again.ts";
 import "../../test/owners-call.ts";
 
@@ -202,4 +203,7 @@ test("what became of an order whose answer was lost, alone or in a grid, tells a
   expect(core.rt.outcomeOf(grid.token)).toMatchObject({ data: told });
   const parts = (await warnings(core)).flat().filter(({ code }) => code === part.code);
   expect(parts).toEqual([part, part]);
+  // The next start tells of neither.
+  const noted = () => sql(openDb(core.rt.cfg.auditDb), "SELECT token FROM outgoing").all();
+  await expect.poll(noted).toEqual([]);
 });

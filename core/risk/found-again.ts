@@ -84,11 +84,12 @@ export async function lookForLost(guard: TradeGuard, isLast = false): Promise<bo
 
 /**
  * Looks until it is known what became of the orders whose answers were lost. If the line stays away, the look at its return
- * finds them. `token` is that of the order that was lost just now; without it, all are told of.
+ * finds them. `lost` are the tokens of the order that was lost just now and of what it is a part of; without them, all are
+ * told of.
  */
-export async function followLost(guard: TradeGuard, token?: string): Promise<void> {
+export async function followLost(guard: TradeGuard, lost?: readonly string[]): Promise<void> {
   const { broker, opts } = guard;
-  const tokens = token ? [token] : unsettled(guard).map((order) => order.token);
+  const tokens = lost ?? unsettled(guard).map((order) => order.token);
   if (!(await lookUntil(() => lookForLost(guard), Boolean, opts.lostMs))) {
     if (!(await lineBack(broker, opts.lostMs))) return;
     // A terminal that is just back may still be fetching its deals.

@@ -313,7 +313,9 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   const armed = data?.armed.find((one) => one.account === account);
   // What is paused ends as well.
   const scheduled_tasks = (armed?.scheduled_tasks ?? 0) + (armed?.paused_tasks ?? 0);
-  const waiting = armedText({ ...armed, scheduled_tasks }, alertsWaitingOn(account));
+  const { team_cases = 0, guarding_cases = 0 } = armed ?? {};
+  const ending = { ...armed, scheduled_tasks, team_cases: team_cases - guarding_cases };
+  const waiting = armedText(ending, alertsWaitingOn(account));
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
     if (answer.ok) pauseAlertsOf(account);
@@ -334,6 +336,14 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
       <Button onClick={() => setAsking(false)}>{t("Batal")}</Button>
       <span className="settings-hint">
         {waiting && <b>{t("Yang masih menunggu di akun ini ikut berakhir: {what}.", { what: waiting })} </b>}
+        {guarding_cases > 0 && (
+          <b>
+            {t(
+              "Peluang Tim dengan posisi terbuka ({n}) berjalan lagi saat akun ini tersambung; tutup posisinya untuk mengakhirinya.",
+              { n: guarding_cases },
+            )}{" "}
+          </b>
+        )}
         {armed && armed.kept_by_mt5 > 0 && (
           <b>
             {t(

@@ -49,6 +49,8 @@ export const screensFrame = {
   "Di akun {label}: {what}.": "On account {label}: {what}.",
   "Lihat akun {label}": "Show account {label}",
   "Yang masih menunggu di akun ini ikut berakhir: {what}.": "What still waits on this account ends with it: {what}.",
+  "Peluang Tim dengan posisi terbuka ({n}) berjalan lagi saat akun ini tersambung; tutup posisinya untuk mengakhirinya.":
+    "Team cases with an open position ({n}) go on when this account connects again; close the position to end them.",
   "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.":
     "Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that.",
   "Posisi dan order pending tetap ada di broker. Stop otomatis dan target grid berjalan terus selama MT5 login ke akun ini.":
