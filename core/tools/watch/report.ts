@@ -15,6 +15,7 @@ import { nextRound } from "../../../shared/watch-schedule.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { persistence } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { movedSinceRead } from "../../desks/known-prices.ts";
 import { iso } from "../../iso.ts";
 import { fillPrice, findingProblem, pastStart } from "../../watch/prices.ts";
 import { watchCaller } from "../../watch/seat.ts";
@@ -92,6 +93,22 @@ function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAct
   }
 }
 
+/** A close that was decided at another price is refused once, and its AI told the price of now. */
+async function checkCloses(broker: Broker, open: WatchTicket[], actions: TicketAction[]): Promise<void> {
+  if (!actions.some((action) => action.do === "close")) return;
+  // A list that can't be read must not keep a position open.
+  const positions = await broker.getPositions().catch(() => []);
+  for (const [index, action] of actions.entries()) {
+    const position = action.do === "close" && positions.find(({ ticket }) => ticket === action.ticket);
+    const own = open.find(({ ticket }) => ticket === action.ticket);
+    const moved = position && own && movedSinceRead(position, own.first_sl);
+    if (!moved) continue;
+    throw unfit(
+      `action ${index + 1}: ${moved}. Nothing was recorded; report again, with this close only if its reason still holds at this price`,
+    );
+  }
+}
+
 export const watchReportTools = [
   defineTool({
     name: "report_watch_result",
@@ -125,7 +142,9 @@ export const watchReportTools = [
       const { broker } = rt.account();
       // An expert leaves for some seconds whenever MT5 is updated, and the round took minutes.
       const findings = await persistence(broker, LOST_MS)(() => checkedFindings(broker, watch, given.findings));
-      checkActions(watch, watches.tickets.openOf(id), actions);
+      const open = watches.tickets.openOf(id);
+      checkActions(watch, open, actions);
+      await checkCloses(broker, open, actions);
 
       const now = Date.now();
       const report = watches.report(round.id, { summary, findings, actions, note, used }, now);
