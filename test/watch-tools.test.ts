@@ -182,6 +182,22 @@ test("a round's AI closes nothing that has gone far in its favour since, unless 
   await vi.waitUntil(() => core.terminal.account.positions.size === 0);
 });
 
+test.each([
+  ["as its round began", "get_account_summary", {}, 2000],
+  ["as its AI has read it last", "get_candles", { symbol: "XAUUSD", timeframe: "M15" }, 2006],
+])("an entry at the market that is reported without its price counts as found %s", async (_, tool, args, entry) => {
+  const core = await watchCore();
+  const ai = roundOf(core, core.watch());
+  await ai("get_pending_orders");
+  core.terminal.setPrice("XAUUSD", 2006);
+  await ai(tool, args);
+  core.terminal.setPrice("XAUUSD", 2018);
+  await ai("report_watch_result", { summary: "Rising.", findings: [{ ...GOLD_BUY, tp: 2040 }] });
+  const finding = () => core.watches.findings.get(1);
+  await vi.waitUntil(() => finding()?.status === "skipped");
+  expect(finding()).toMatchObject({ entry, status_note: expect.stringContaining("Harga sudah bergerak") });
+});
+
 test("a round's seat has only tools that exist, and but for its report they only read", () => {
   const does = WATCH_TOOLS.map((name) => TOOLS.find((tool) => tool.name === name)?.does);
   expect(does).toEqual([...Array(14).fill("reads"), "writes"]);

@@ -15,7 +15,7 @@ import { nextRound } from "../../../shared/watch-schedule.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { persistence } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
-import { movedSinceRead } from "../../desks/known-prices.ts";
+import { movedSinceRead, noteQuotes, quoteKnown } from "../../desks/known-prices.ts";
 import { iso } from "../../iso.ts";
 import { fillPrice, findingProblem, pastStart } from "../../watch/prices.ts";
 import { watchCaller } from "../../watch/seat.ts";
@@ -36,9 +36,10 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     if (!config.symbols.includes(symbol)) {
       throw unfit(`finding ${index + 1}: ${symbol} is not one of this watch's symbols (${config.symbols.join(", ")})`);
     }
-    const price = fillPrice(found, await broker.getSymbolInfo(symbol));
-    const problem = findingProblem(found, price);
+    const info = await broker.getSymbolInfo(symbol);
+    const problem = findingProblem(found, fillPrice(found, info));
     if (problem) {
+      await noteQuotes(broker, [symbol]);
       throw unfit(
         `finding ${index + 1} (${symbol}): ${toAi(problem)}. Nothing was recorded; report again with it corrected or left out.`,
       );
@@ -55,8 +56,9 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     if (said.has(what)) continue;
     said.add(what);
     // A market order's entry is the price at which it was found: whoever decides on it later sees how far that has gone. It may
-    // have gone far already while the AI was thinking.
-    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: found.entry ?? price }) });
+    // have gone far already while the AI was thinking, which may also have left out what it saw.
+    const { order_type, entry = fillPrice(found, quoteKnown(symbol) ?? info) } = found;
+    kept.push({ ...found, symbol, ...(order_type === "market" && { entry }) });
   }
   return kept;
 }
