@@ -1261,6 +1261,28 @@ describe("an open position", () => {
   });
 
   test.each([
+    ["has gone far in its favour since its guard read it, that one is told first", "get_positions", 2008, true],
+    ["has gone far in its favour since its guard was called, that one is told first", "get_team_case", 2008, true],
+    ["has gone on towards the stop, its guard closes it at once", "get_positions", 1991, false],
+  ])("when the price %s", async (_, read, price, isTold) => {
+    const { id, call, desk, terminal } = await active({ tps: [2050] });
+    const thread = {};
+    const asGuard = (tool: string, args = {}) =>
+      begin(callerNamed(`team:guard:${id}`), () => call(tool, args), { thread });
+    terminal.setPrice("XAUUSD", 1992);
+    await desk.guardWatch(id);
+    await asGuard(read);
+    terminal.setPrice("XAUUSD", price);
+    const close = () => asGuard("guard_close_position", { reason: "It falls to the stop." });
+    if (isTold) {
+      await expect(close()).rejects.toThrow("stands at 2008 by now, no longer at 1992");
+      expect(terminal.account.positions.size).toBe(1);
+    }
+    await close();
+    expect(terminal.account.positions.size).toBe(0);
+  });
+
+  test.each([
     ["its user", 1],
     ["its guard", 0],
     ["its stop", 0],

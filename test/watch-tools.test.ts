@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { begin, callerNamed } from "../core/call/call.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import { tally } from "../core/watch/outcome.ts";
@@ -7,7 +8,7 @@ import { WatchStore } from "../core/watch/store/store.ts";
 import { watchBoard } from "../main/watch/board.ts";
 import { briefFor } from "../main/watch/brief.ts";
 import { watchLearn, watchRate } from "../main/watch/teaching.ts";
-import type { TicketOutcome, WatchConfig } from "../shared/watch.ts";
+import type { TicketOutcome, Watch, WatchConfig } from "../shared/watch.ts";
 import { offText, oldRuleText } from "../window/watches/texts.ts";
 import { isOpening } from "./team-plan.ts";
 import { watchCore } from "./watch-core.ts";
@@ -159,6 +160,42 @@ test("a round reports once, all or nothing, and only on what is its watch's own"
     findings: [{ order_type: "market", entry: 2001 }],
   });
   expect((await call("delete_watch", { name: "gold" })).still_open_at_broker).toHaveLength(1);
+});
+
+/** Begins a round, and answers how its AI calls tools. */
+function roundOf({ watches, call }: Awaited<ReturnType<typeof watchCore>>, { id }: Watch) {
+  const thread = {};
+  watches.rounds.begin(id, Date.now());
+  return (tool: string, args = {}) => begin(callerNamed(`watch:${id}`), () => call(tool, args), { thread });
+}
+
+test("a round's AI closes nothing that has gone far in its favour since, unless it knows that", async () => {
+  const core = await watchCore();
+  const gold = core.watch();
+  const [{ ticket }] = await core.found(gold, {});
+  const ai = roundOf(core, gold);
+  await ai("get_account_summary");
+  core.terminal.setPrice("XAUUSD", 2012);
+  const report = { summary: "Falling.", actions: [{ do: "close", ticket, reason: "It runs to the stop." }] };
+  await expect(ai("report_watch_result", report)).rejects.toThrow("stands at 2012 by now, no longer at 2000");
+  await ai("report_watch_result", report);
+  await vi.waitUntil(() => core.terminal.account.positions.size === 0);
+});
+
+test.each([
+  ["as its round began", "get_account_summary", {}, 2000],
+  ["as its AI has read it last", "get_candles", { symbol: "XAUUSD", timeframe: "M15" }, 2006],
+])("an entry at the market that is reported without its price counts as found %s", async (_, tool, args, entry) => {
+  const core = await watchCore();
+  const ai = roundOf(core, core.watch());
+  await ai("get_pending_orders");
+  core.terminal.setPrice("XAUUSD", 2006);
+  await ai(tool, args);
+  core.terminal.setPrice("XAUUSD", 2018);
+  await ai("report_watch_result", { summary: "Rising.", findings: [{ ...GOLD_BUY, tp: 2040 }] });
+  const finding = () => core.watches.findings.get(1);
+  await vi.waitUntil(() => finding()?.status === "skipped");
+  expect(finding()).toMatchObject({ entry, status_note: expect.stringContaining("Harga sudah bergerak") });
 });
 
 test("a round's seat has only tools that exist, and but for its report they only read", () => {

@@ -5,6 +5,7 @@ import type { DeskHand } from "../../shared/team.ts";
 import { closedByBroker, inTimeOrder, isClosing, stopHit } from "../analysis/deals.ts";
 import { directionOf } from "../analysis/positions.ts";
 import type { Deal, Position } from "../bridge/records.ts";
+import { movedSinceRead } from "../desks/known-prices.ts";
 import { closesAlone } from "../desks/own-words.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
@@ -159,6 +160,13 @@ export async function guardClose(job: Job, reason: string): Promise<void> {
     throw unfit("the user closes this position by themselves: its stop stays. Call report_guard or guard_move_stop");
   }
   const positions = await held(job);
+  const event = guardPending(job.notes());
+  const moved = movedSinceRead(positions[0], job.read().plan?.sl ?? 0, Number(event?.data?.price));
+  if (moved) {
+    throw unfit(
+      `${moved}. Nothing was closed. If your reason still holds at this price, call guard_close_position again; else report_guard or guard_move_stop`,
+    );
+  }
   await actOn(job, positions, { reason }, (ticket) => job.guard.previewClose(ticket));
   job.move(guardNote(reason, { action: "closed", price: positions[0].price_current }));
 }

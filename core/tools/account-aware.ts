@@ -17,6 +17,7 @@ import { unheardOn } from "./agent/unheard.ts";
 import { withBrokerTimes } from "./broker-times.ts";
 import { withWishes } from "./changed-wishes.ts";
 import { lookingFirst } from "./look-first.ts";
+import { notePricesRead } from "./prices-read.ts";
 import { Pictured } from "./result.ts";
 import { shortText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
@@ -304,6 +305,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const told = await toldUndone(yes, () =>
         going({ agreed: yes?.agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
+      await notePricesRead(tool, told, account, rt);
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) {
         const repeated = account.guard.replaceEarlier(String(answer.confirm_token));

@@ -4,6 +4,7 @@ import type { Finding, TicketLevel, WatchTicket } from "../../shared/watch.ts";
 import { NOISE, round } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import type { Position, SymbolInfo } from "../bridge/records.ts";
+import { LEFT_BEHIND } from "../desks/known-prices.ts";
 
 type Quote = Pick<SymbolInfo, "bid" | "ask">;
 
@@ -20,9 +21,6 @@ export function findingProblem({ side, order_type, entry, sl, tp }: Finding, pri
   if (order_type === "market" || below === from < price) return undefined;
   return because("finding_entry_side", { order: `${side} ${order_type}`, below, price, entry: from });
 }
-
-/** As a part of the way to the stop. */
-const LEFT_BEHIND = 0.5;
 
 /**
  * Whether the price has run from the one at which a market order was found, as it may while its AI thinks or the line is

@@ -15,6 +15,7 @@ import { nextRound } from "../../../shared/watch-schedule.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { persistence } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
+import { movedSinceRead, noteQuotes, quoteKnown } from "../../desks/known-prices.ts";
 import { iso } from "../../iso.ts";
 import { fillPrice, findingProblem, pastStart } from "../../watch/prices.ts";
 import { watchCaller } from "../../watch/seat.ts";
@@ -35,9 +36,10 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     if (!config.symbols.includes(symbol)) {
       throw unfit(`finding ${index + 1}: ${symbol} is not one of this watch's symbols (${config.symbols.join(", ")})`);
     }
-    const price = fillPrice(found, await broker.getSymbolInfo(symbol));
-    const problem = findingProblem(found, price);
+    const info = await broker.getSymbolInfo(symbol);
+    const problem = findingProblem(found, fillPrice(found, info));
     if (problem) {
+      await noteQuotes(broker, [symbol]);
       throw unfit(
         `finding ${index + 1} (${symbol}): ${toAi(problem)}. Nothing was recorded; report again with it corrected or left out.`,
       );
@@ -54,8 +56,9 @@ async function checkedFindings(broker: Broker, { config }: Watch, findings: Find
     if (said.has(what)) continue;
     said.add(what);
     // A market order's entry is the price at which it was found: whoever decides on it later sees how far that has gone. It may
-    // have gone far already while the AI was thinking.
-    kept.push({ ...found, symbol, ...(found.order_type === "market" && { entry: found.entry ?? price }) });
+    // have gone far already while the AI was thinking, which may also have left out what it saw.
+    const { order_type, entry = fillPrice(found, quoteKnown(symbol) ?? info) } = found;
+    kept.push({ ...found, symbol, ...(order_type === "market" && { entry }) });
   }
   return kept;
 }
@@ -92,6 +95,22 @@ function checkActions({ config }: Watch, open: WatchTicket[], actions: TicketAct
   }
 }
 
+/** A close that was decided at another price is refused once, and its AI told the price of now. */
+async function checkCloses(broker: Broker, open: WatchTicket[], actions: TicketAction[]): Promise<void> {
+  if (!actions.some((action) => action.do === "close")) return;
+  // A list that can't be read must not keep a position open.
+  const positions = await broker.getPositions().catch(() => []);
+  for (const [index, action] of actions.entries()) {
+    const position = action.do === "close" && positions.find(({ ticket }) => ticket === action.ticket);
+    const own = open.find(({ ticket }) => ticket === action.ticket);
+    const moved = position && own && movedSinceRead(position, own.first_sl);
+    if (!moved) continue;
+    throw unfit(
+      `action ${index + 1}: ${moved}. Nothing was recorded; report again, with this close only if its reason still holds at this price`,
+    );
+  }
+}
+
 export const watchReportTools = [
   defineTool({
     name: "report_watch_result",
@@ -125,7 +144,9 @@ export const watchReportTools = [
       const { broker } = rt.account();
       // An expert leaves for some seconds whenever MT5 is updated, and the round took minutes.
       const findings = await persistence(broker, LOST_MS)(() => checkedFindings(broker, watch, given.findings));
-      checkActions(watch, watches.tickets.openOf(id), actions);
+      const open = watches.tickets.openOf(id);
+      checkActions(watch, open, actions);
+      await checkCloses(broker, open, actions);
 
       const now = Date.now();
       const report = watches.report(round.id, { summary, findings, actions, note, used }, now);

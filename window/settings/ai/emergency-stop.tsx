@@ -36,7 +36,8 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const endsItself = t(
     "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.",
   );
-  return joined(" ", `${who}${why}.`, held, ordersUsedUp(), ais?.length === 1 && endsItself);
+  const waiting = t("Order pending yang sudah menunggu masih bisa terisi.");
+  return joined(" ", `${who}${why}.`, held, waiting, ordersUsedUp(), ais?.length === 1 && endsItself);
 }
 
 const taskNames = (tasks: readonly { id: number; prompt: string }[]): string =>
