@@ -41,6 +41,10 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Untuk euro tanya saya dulu", { symbol: "EURJPY.m" }],
   ["Akun saya dalam euro, tanya saya dulu"],
   ["Jangan beli lebih dari 20 euro tanpa izin saya, tanya saya dulu"],
+  ["I only trade gold.", { symbol: "BTCUSD" }],
+  ["Hanya emas dan perak", { symbol: "EURUSD" }],
+  ["Never trade anything but gold", { symbol: "SOLUSD" }],
+  ["Only buy gold", { side: "SELL" }],
 ])("the preference %j holds an order, which names it: %j", (preference, order) =>
   expect(whyHeld(preference, { ...GOLD_BUY, ...order })).toContain(`"${preference}"`),
 );
@@ -70,6 +74,10 @@ test.each([
   "Untuk euro tanya saya dulu",
   "Yen jangan dulu",
   "Jangan euro dulu",
+  "I only trade gold.",
+  "No trades except gold and silver",
+  "Only buy silver below 30",
+  "Don't only trade silver",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
 
 /** Days of January. */

@@ -1,3 +1,4 @@
+import { beyondOnly } from "../../shared/aims.ts";
 import { type AskedSize, askedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
@@ -11,7 +12,7 @@ import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { Wish, Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
-import { type AimedOrder, wordsFor } from "./words-for.ts";
+import { type AimedOrder, aimAt, wordsFor } from "./words-for.ts";
 
 const wishesOn = ({ opts }: TradeGuard, since?: string): Wishes =>
   opts.wishes?.(since) ?? { preferences: [], notes: [], mayBeReal: true };
@@ -37,7 +38,10 @@ const MOST_QUOTED = 200;
 /** What they wish as it stands at a time. */
 const saidThen = ({ text, at }: Wish, then: Span) => saidFor(text, new Date(at), then);
 
-const isAgainst = (order: AimedOrder, said: string) => wantsNone(order, wordsFor(order, said));
+function isAgainst(order: AimedOrder, said: string): boolean {
+  const rest = beyondOnly(said, aimAt(order));
+  return rest === undefined || wantsNone(order, wordsFor(order, rest));
+}
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
 export function whyLeft(guard: TradeGuard, said: readonly string[], order: AimedOrder): string | undefined {
