@@ -168,7 +168,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         preferences: stores.context
           .preferences(key)
           .filter(({ created_by, updated_at }) => created_by === "user" && updated_at > (since ?? ""))
-          .map(({ text }) => text),
+          .map(({ text, updated_at }) => ({ text, at: updated_at })),
         notes: stores.context.wordsInNotes(key, since),
         mayBeReal: mayBeReal(book.get(key)),
       }),

@@ -60,3 +60,31 @@ export function concerns(said: string, aim: Aim): boolean {
   const { instruments, sides } = aimOf(said);
   return BEYOND.test(said) || !(isOther(instruments, aim.instruments) || isOther(sides, aim.sides));
 }
+
+const NAME = `(?:${INSTRUMENTS.map(({ source }) => source).join("|")}|\\b${CURRENCY}[/-]?${CURRENCY}|\\b(?:euros?|pounds?|yen)\\b)[\\w/]*`;
+const NAMES = `${NAME}(?:(?:,? (?:and|or|dan|atau|&)|,|/)? ?${NAME})*`;
+const TRADES =
+  "(?: (?:want|to|buy(?:ing)?|sell(?:ing)?|trad(?:e|es|ing)|orders?|entry|positions?|on|in|for|the|mau|ingin|boleh|beli|jual|transaksi|posisi|main|di|untuk))*";
+const FORBIDS = "(?:no|not|never|nothing|don't|jangan|tidak)";
+/** "Only buy gold above the EMA 200" says how, and nothing of the rest. */
+const AND_NO_MORE = `(?=(?: (?:(?:for )?now|please|today|dulu|sekarang|trades?|trading|orders?|at all))*(?:$|[^\\w' ]|,? (?:and |but |dan |tapi )?(?:${FORBIDS}|because|karena)\\b))`;
+const ONLY = new RegExp(
+  [
+    `(?<!\\b${FORBIDS} )\\b(?:only|just|hanya)${TRADES} ${NAMES}`,
+    `(?:^|[^\\w ] ?|\\b(?:buy|sell|trad(?:e|ing)|order|beli|jual|transaksi|main|fokus|untuk) )${NAMES} (?:only|saja)`,
+    `\\b${FORBIDS}\\b[^,.:;!?]{0,40} (?:but|except|other than|apart from|besides|selain|kecuali)${TRADES} ${NAMES}`,
+  ]
+    .map((words) => `(?:${words})${AND_NO_MORE}`)
+    .join("|"),
+);
+
+/**
+ * What a wish says beside "I only trade gold" to what is aimed at; nothing where that is something else, and so ruled out.
+ */
+export function beyondOnly(said: string, aim: Aim): string | undefined {
+  const [only = ""] = ONLY.exec(said) ?? [];
+  const { instruments, sides } = aimOf(only);
+  const isNamed = (one: string) => aim.instruments.some((own) => own.includes(one) || one.includes(own));
+  if (instruments.length === 0) return said;
+  return instruments.some(isNamed) && !isOther(sides, aim.sides) ? said.replace(only, " ") : undefined;
+}

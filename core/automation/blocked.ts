@@ -140,10 +140,13 @@ const followsDay = ({ broker, limits }: TradeGuard): boolean =>
 /** An AI that sets an order has read what its user wishes by then. What they write later may want it no more. */
 export const knownSince = ({ created_at, data }: ConditionalRow): string => data.known_since ?? created_at;
 
-/** What its user has written against an AI's order since that was set, or the plan behind it that they have cancelled. */
-export function unwanted(rt: Runtime, row: ConditionalRow): Reason[] {
+/**
+ * What its user has written against an AI's order since that was set, or the plan behind it that they have cancelled. "No trades on
+ * Fridays" is against one that leaves on a Friday: now, or at any time `until` then.
+ */
+export function unwanted(rt: Runtime, row: ConditionalRow, until?: number): Reason[] {
   if (row.created_by === "user") return [];
-  const text = writtenAgainst(rt.account().guard, row.data.order, knownSince(row));
+  const text = writtenAgainst(rt.account().guard, row.data.order, knownSince(row), until);
   if (text) return [because("conditional_unwanted", { text })];
   const plan = cancelledPlan(rt, row);
   return plan ? [because("conditional_plan_cancelled", { number: plan.id })] : [];
@@ -169,9 +172,9 @@ function cancelledPlan({ plans }: Runtime, row: ConditionalRow): TradePlan | und
   );
 }
 
-/** What would refuse the order, no matter when its condition comes true. */
-export const standingAgainst = async (rt: Runtime, row: ConditionalRow): Promise<Reason[]> => [
-  ...unwanted(rt, row),
+/** What would refuse the order, no matter when its condition comes true `until` then. */
+export const standingAgainst = async (rt: Runtime, row: ConditionalRow, until?: number): Promise<Reason[]> => [
+  ...unwanted(rt, row, until),
   ...(await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume)),
 ];
 

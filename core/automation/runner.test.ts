@@ -1737,6 +1737,22 @@ test.each(["1.23", "1.27"])(
   },
 );
 
+test("what its user wants on no day to come stays out of the expert, which could send it on that day", async () => {
+  await start("1.27");
+  const ai = { kind: "ai", client: "mcp", name: "Uma" } as const;
+  const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, level: 2010, sl: 1980 };
+  const { id } = await begin(ai, () => core.call("set_conditional_order", { ...order, valid_minutes: 4320 }));
+  expect(terminal.expert.conditions.size).toBe(1);
+  const weekday = new Date(Date.now() + 2 * 86_400_000).toLocaleDateString("en", { weekday: "long" });
+  await core.call("set_preference", { key: "day", text: `No trades on ${weekday}s.` });
+  await pass();
+  expect(terminal.expert.conditions.size).toBe(0);
+  terminal.setPrice("XAUUSD", 2011);
+  await core.call("list_auto_stops");
+  await pass();
+  expect(row(id)).toMatchObject({ status: "sent" });
+});
+
 test("an AI's order for a trade plan that its user has cancelled since isn't sent, unless they want it", async () => {
   await start("1.27");
   const thread = {};

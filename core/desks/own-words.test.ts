@@ -6,12 +6,16 @@ import type { AimedOrder } from "./words-for.ts";
 
 const GOLD_BUY: AimedOrder = { symbol: "XAUUSD", side: "BUY" };
 
-function guardOf(preference: string) {
-  const opts = { wishes: () => ({ preferences: ["Answer briefly.", preference], notes: [], mayBeReal: false }) };
-  return { opts } as unknown as TradeGuard;
+/** A Friday. */
+const noon = (day = 1) => new Date(2027, 0, day, 12);
+
+function guardOf(preference: string, day?: number) {
+  const preferences = ["Answer briefly.", preference].map((text) => ({ text, at: noon().toISOString() }));
+  const opts = { wishes: () => ({ preferences, notes: [], mayBeReal: false }) };
+  return { opts, timeOfDay: () => noon(day).getTime() } as unknown as TradeGuard;
 }
 
-const whyHeld = (preference: string, order = GOLD_BUY) => whyLeft(guardOf(preference), [], order);
+const whyHeld = (preference: string, order = GOLD_BUY, day?: number) => whyLeft(guardOf(preference, day), [], order);
 
 test.each<[string, Partial<AimedOrder>?]>([
   ["Always ask me before any order."],
@@ -37,6 +41,10 @@ test.each<[string, Partial<AimedOrder>?]>([
   ["Untuk euro tanya saya dulu", { symbol: "EURJPY.m" }],
   ["Akun saya dalam euro, tanya saya dulu"],
   ["Jangan beli lebih dari 20 euro tanpa izin saya, tanya saya dulu"],
+  ["I only trade gold.", { symbol: "BTCUSD" }],
+  ["Hanya emas dan perak", { symbol: "EURUSD" }],
+  ["Never trade anything but gold", { symbol: "SOLUSD" }],
+  ["Only buy gold", { side: "SELL" }],
 ])("the preference %j holds an order, which names it: %j", (preference, order) =>
   expect(whyHeld(preference, { ...GOLD_BUY, ...order })).toContain(`"${preference}"`),
 );
@@ -66,7 +74,41 @@ test.each([
   "Untuk euro tanya saya dulu",
   "Yen jangan dulu",
   "Jangan euro dulu",
+  "I only trade gold.",
+  "No trades except gold and silver",
+  "Only buy silver below 30",
+  "Don't only trade silver",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
+
+/** Days of January. */
+const ALWAYS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
+
+test.each<[string, number[]]>([
+  ["No trading today.", [1]],
+  ["No more gold tonight", [1]],
+  ["Jangan beli emas besok", [2]],
+  ["No trades this week", [1, 2, 3]],
+  ["No trades until 4 January.", [1, 2, 3, 4]],
+  ["Jangan beli emas sampai tgl 4 Januari", [1, 2, 3, 4]],
+  ["No orders from 24 December to 2 January.", [1, 2]],
+  ["No trades between 3 and 5 January", [1, 2, 3, 4, 5]],
+  ["No trades until Monday", [1, 2, 3, 4]],
+  ["No trades before Monday", [1, 2, 3]],
+  ["No trades on Wednesday, 6 January", [6]],
+  ["No trades on Fridays.", [1, 8]],
+  ["On Fridays, don't trade", [1, 8]],
+  ["Jangan order Senin sampai Rabu", [4, 5, 6]],
+  ["I only trade on Mondays and Tuesdays", [1, 2, 3, 6, 7, 8, 9]],
+  ["No silver today, and don't trade gold", ALWAYS],
+  ["Don't trade gold, and no silver today", ALWAYS],
+  ["Mulai hari ini jangan order", ALWAYS],
+  ["If I have lost 50 dollars today, ask me first", ALWAYS],
+  ["No trades until the end of Friday", ALWAYS],
+  ["No trades until I am back", ALWAYS],
+])("the preference %j, written on a Friday, holds a buy of gold on its days alone", (preference, days) => {
+  const held = ALWAYS.filter((day) => whyHeld(preference, GOLD_BUY, day)?.includes(`"${preference}"`));
+  expect(held).toEqual(days);
+});
 
 test("a preference tells its lot beside vague words, and nothing by how it wants risks shown", () => {
   const asked = (preference: string) => askedSize(sizeWords(guardOf(preference), []));

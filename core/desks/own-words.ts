@@ -1,16 +1,18 @@
+import { beyondOnly } from "../../shared/aims.ts";
 import { type AskedSize, askedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
 import { forbidsSide, wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { type Span, saidFor } from "../../shared/said-when.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { AccountInfo, SymbolInfo } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import type { Wishes } from "../risk/guard-options.ts";
+import type { Wish, Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
-import { type AimedOrder, wordsFor } from "./words-for.ts";
+import { type AimedOrder, aimAt, wordsFor } from "./words-for.ts";
 
 const wishesOn = ({ opts }: TradeGuard, since?: string): Wishes =>
   opts.wishes?.(since) ?? { preferences: [], notes: [], mayBeReal: true };
@@ -18,7 +20,7 @@ const wishesOn = ({ opts }: TradeGuard, since?: string): Wishes =>
 /** What they have written for all desks. */
 const standingOn = (guard: TradeGuard): readonly string[] => {
   const { preferences, notes } = wishesOn(guard);
-  return [...preferences, ...notes];
+  return [...preferences, ...notes].map(({ text }) => text);
 };
 
 /**
@@ -33,13 +35,23 @@ const wantsNone = ({ side, symbol }: AimedOrder, wish: string) =>
   wantsNoOrder(`${side} ${symbol}\n${wish}`) || forbidsSide(side, wish);
 const MOST_QUOTED = 200;
 
+/** What they wish as it stands at a time. */
+const saidThen = ({ text, at }: Wish, then: Span) => saidFor(text, new Date(at), then);
+
+function isAgainst(order: AimedOrder, said: string): boolean {
+  const rest = beyondOnly(said, aimAt(order));
+  return rest === undefined || wantsNone(order, wordsFor(order, rest));
+}
+
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
 export function whyLeft(guard: TradeGuard, said: readonly string[], order: AimedOrder): string | undefined {
   const { preferences, notes, mayBeReal } = wishesOn(guard);
-  if (mayBeReal && [...said, ...preferences, ...notes].some(speaksOfDemo)) {
+  const now = { from: guard.timeOfDay(), to: guard.timeOfDay() };
+  const saidNow = (wish: Wish) => saidThen(wish, now);
+  if (mayBeReal && [...said, ...[...preferences, ...notes].map(saidNow)].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
   }
-  const holding = (wishes: readonly string[]) => wishes.find((wish) => wantsNone(order, wordsFor(order, wish)));
+  const holding = (wishes: readonly Wish[]) => wishes.find((wish) => isAgainst(order, saidNow(wish)))?.text;
   const preference = holding(preferences);
   const text = oneLine(preference ?? holding(notes) ?? "", MOST_QUOTED);
   if (!text) return undefined;
@@ -48,12 +60,22 @@ export function whyLeft(guard: TradeGuard, said: readonly string[], order: Aimed
     : ct('Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"', { text });
 }
 
-/** What they have written `since` then that wants no such order, or none without their yes. */
-export function writtenAgainst(guard: TradeGuard, order: AimedOrder, since: string): string | undefined {
+/**
+ * What they have written `since` then that wants no such order, or none without their yes, now or at any time up to a moment: who
+ * sends it later may not know of these words.
+ */
+export function writtenAgainst(
+  guard: TradeGuard,
+  order: AimedOrder,
+  since: string,
+  until = guard.timeOfDay(),
+): string | undefined {
   const { preferences, notes, mayBeReal } = wishesOn(guard, since);
-  const isAgainst = (wish: string) => (mayBeReal && speaksOfDemo(wish)) || wantsNone(order, wordsFor(order, wish));
-  const text = [...preferences, ...notes].find(isAgainst);
-  return text && oneLine(text, MOST_QUOTED);
+  const found = [...preferences, ...notes].find((wish) => {
+    const said = saidThen(wish, { from: guard.timeOfDay(), to: until });
+    return (mayBeReal && speaksOfDemo(said)) || isAgainst(order, said);
+  });
+  return found && oneLine(found.text, MOST_QUOTED);
 }
 
 /** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */

@@ -19,12 +19,18 @@ interface Trouble {
   ai?: string;
 }
 
+export interface Wish {
+  text: string;
+  /** When its user has written it: "no trades today" holds on that day. */
+  at: string;
+}
+
 /** What holds for every desk that works on the account. */
 export interface Wishes {
   /** The standing preferences that its user has written. */
-  preferences: readonly string[];
+  preferences: readonly Wish[];
   /** What they have written of late into the notes of AIs. */
-  notes: readonly string[];
+  notes: readonly Wish[];
   mayBeReal: boolean;
 }
 

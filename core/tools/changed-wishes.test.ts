@@ -30,11 +30,13 @@ test("an AI that asks for an order hears once what its user has changed since it
 
   await wish(NO_GOLD);
   const { user_wishes } = await call("preview_order", BUY);
-  expect(user_wishes).toMatch(/In their own words: "No gold at all this week".*No longer in force: "Gold as you like"/);
+  expect(user_wishes).toMatch(
+    /In their own words: "No gold at all this week \(written on .*\)".*No longer in force: "Gold as you like"/,
+  );
   expect(await call("preview_order", BUY)).not.toHaveProperty("user_wishes");
   // Whoever has read none yet hears of them all.
   const late = client({}, { ...AI, name: "Kim" });
-  expect((await late("preview_order", BUY)).user_wishes).toMatch(/own words: "No gold at all this week"/);
+  expect((await late("preview_order", BUY)).user_wishes).toMatch(/own words: "No gold at all this week \(written/);
   // Reading them again is as good, and what an AI has noted is nobody's wish.
   await other("get_preferences");
   await other("set_preference", { key: "silver", text: "No silver either" });

@@ -1,6 +1,7 @@
 import { isRecord } from "../../shared/is-record.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { withDay } from "../../shared/said-when.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import { type Thread, theCall } from "../call/call.ts";
 import { newOrderOf } from "../risk/also-sent.ts";
@@ -60,7 +61,7 @@ export function changedWishes(
   const only = (what: UserWish["what"], some: readonly UserWish[], others: readonly UserWish[]) =>
     some
       .filter((wish) => wish.what === what && isOf(account, wish) && !others.some((other) => isSame(wish, other)))
-      .map(({ text }) => text);
+      .map(({ text, at }) => (what === "preference" || what === "note" ? withDay(text, at) : text));
   const since = (what: UserWish["what"]) => only(what, now, known);
   const gone = known.filter((one) => !now.some((wish) => isAbout(wish, one)));
   const changed = {

@@ -41,6 +41,9 @@ test("whoever works alone reads at the start what the account's user wishes and 
     expect(text).not.toContain("paused or retired");
   }
 
+  context.setPreference({ key: "gold", text: "No gold today" }, "user", new Date(2027, 0, 1, 9, 30));
+  for (const text of briefs()) expect(text).toContain("\n- No gold today (written on Friday 1 January at 09:30)\n");
+
   // One of two that bear the same name is still in use.
   account = "Demo:1";
   for (const [name, status] of Object.entries({ Wave: "paused", Dips: "retired", " Dips": "running" } as const)) {
@@ -55,7 +58,7 @@ test("whoever works alone reads at the start what the account's user wishes and 
   const levels = { symbol: "XAUUSD", side: "BUY", entry_from: 1990, entry_to: 1995, sl: 1980 } as const;
   plans.update(plans.create({ ...levels, reasoning: "Dip" }, "mcp").id, { status: "cancelled" }, "user");
   for (const text of briefs()) {
-    expect(text).toMatch(/their word now.*\n"""\n- Gold \/ Nothing before Monday\n"""/);
+    expect(text).toMatch(/their word now.*\n"""\n- Gold \/ Nothing before Monday \(written on .*\)\n"""/);
     expect(text).toMatch(/has cancelled of late.*\n"""\n- #1 BUY XAUUSD at 1990 to 1995\n"""/);
   }
 });

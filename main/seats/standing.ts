@@ -1,6 +1,7 @@
 import type { AccountBook } from "../../core/accounts/book.ts";
 import type { ContextStore } from "../../core/store/context/store.ts";
 import { lateWishes } from "../../core/tools/changed-wishes.ts";
+import { withDay } from "../../shared/said-when.ts";
 import { mayBeReal } from "../../shared/status.ts";
 import { fenced, quoted } from "../fences.ts";
 
@@ -30,7 +31,9 @@ const section = (head: string, texts: readonly string[] = []): string[] =>
  */
 export function standingLines(context: Standing, accounts: Accounts, account: string | null): string[] {
   const preferences = context.preferences(account);
-  const own = preferences.filter(({ created_by }) => created_by === "user").map(({ text }) => text);
+  const own = preferences
+    .filter(({ created_by }) => created_by === "user")
+    .map(({ text, updated_at }) => withDay(text, updated_at));
   const others = preferences.filter(({ created_by }) => created_by !== "user").map(({ text }) => text);
   const { decided } = lateWishes(context.wishes(), account ?? undefined);
   return [

@@ -49,7 +49,7 @@ test("of a corrected note only what its user has written there counts as their w
   const { id } = store.addNote("handoff", { goal: "Gold", status: "No trades yet.", decisions: ["Buy"] }, "mcp");
   store.updateNote(id, { status: "No trades yet. Ask me first.", decisions: ["Only 0.01 lot"] }, true);
   store.updateNote(id, { goal: "No gold", decisions: [] }, false);
-  expect(store.wordsInNotes("words")).toEqual(["Ask me first."]);
+  expect(store.wordsInNotes("words")).toMatchObject([{ text: "Ask me first." }]);
   expect([store.wordsInNotes("words", latelySince(Date.now() + 15 * 86_400_000)), store.wordsInNotes("other")]).toEqual(
     [[], []],
   );

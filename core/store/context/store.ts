@@ -111,7 +111,7 @@ export class ContextStore {
     if (!stored) throw refuse("not_on_account", { what: "note", number: id });
     const note = cleanNote(overlaid(stored, change));
     const before = sentencesOf(stored);
-    const own = this.#ownWords("context_notes.id = ?", id);
+    const own = this.#ownWords("context_notes.id = ?", id).map(({ text }) => text);
     const words = sentencesOf(note).filter((text) => own.includes(text) || (byUser && !before.includes(text)));
     const query = `UPDATE context_notes SET data = ?, own_words = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
       RETURNING ${NOTE_COLUMNS}`;
@@ -119,15 +119,13 @@ export class ContextStore {
     return this.#write(() => noteOf(sql<NoteRow>(this.#db, query).get(...row)!));
   }
 
-  #ownWords(which: string, ...values: unknown[]): string[] {
-    const query = `SELECT value FROM context_notes, json_each(own_words) WHERE ${which}`;
-    return sql<{ value: string }>(this.#db, query)
-      .all(...values)
-      .map(({ value }) => value);
+  #ownWords(which: string, ...values: unknown[]): { text: string; at: string }[] {
+    const query = `SELECT value AS text, updated_at AS at FROM context_notes, json_each(own_words) WHERE ${which}`;
+    return sql<{ text: string; at: string }>(this.#db, query).all(...values);
   }
 
   /** What the user has written of late into the account's notes, without what an AI had written there. */
-  wordsInNotes(account: string, since = latelySince()): string[] {
+  wordsInNotes(account: string, since = latelySince()): { text: string; at: string }[] {
     return this.#ownWords("account = ? AND updated_at > ?", account, since);
   }
 

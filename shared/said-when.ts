@@ -1,0 +1,176 @@
+import { dayAndTime } from "./day-and-time.ts";
+import { spelled } from "./spelled.ts";
+
+const WEEKDAYS = [
+  ...["sundays?|hari minggu", "mondays?|senin", "tuesdays?|selasa", "wednesdays?|rabu", "thursdays?|kamis"],
+  ...["fridays?|jum'?at", "saturdays?|sabtu"],
+];
+const WEEKDAY = `(?:${WEEKDAYS.join("|")})`;
+const WEEKEND = "(?:weekends?|akhir (?:pekan|minggu))";
+const MONTHS = [
+  ...["jan(?:uar[yi])?", "feb(?:ruar[yi])?", "mar(?:ch|et)?", "apr(?:il)?", "may|mei", "jun[ei]?"],
+  ...[
+    "jul[yi]?",
+    "aug(?:ust)?|agu(?:stus)?",
+    "sept?(?:ember)?",
+    "o[ck]t(?:ober)?",
+    "nov(?:ember)?",
+    "de[cs](?:ember)?",
+  ],
+];
+const MONTH = `(${MONTHS.join("|")})`;
+const DATE = "(?:tanggal |tgl )?(\\d{1,2})(?:st|nd|rd|th)?";
+const YEAR = "(?:,? (20\\d\\d))?";
+const UNTIL = "(?:until|sampai|hingga)";
+const TO = `(?:to|through|s/d|-|${UNTIL})`;
+
+const placeIn = (names: readonly string[], name = "") =>
+  names.findIndex((one) => new RegExp(`^(?:${one})$`).test(name));
+
+/** Days of its user's own clock. */
+const daysAfter = (day: Date, days: number) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + days);
+/** On a weekend, "this week" is the coming one. */
+const weekAfter = (day: Date) => daysAfter(day, day.getDay() === 6 ? 9 : 8 - day.getDay());
+
+function dateAfter(written: Date, date = "", month = "", year = ""): Date {
+  const end = (year: number) => new Date(year, placeIn(MONTHS, month), Number(date) + 1);
+  const next = end(Number(year) || written.getFullYear());
+  return year || next > written ? next : end(written.getFullYear() + 1);
+}
+
+/** Words for a time with an end, how many days it has, and when it ends for who has written them on a day. */
+const TIMES = (
+  [
+    [
+      "today|hari ini|this (?:morning|afternoon|evening)|(?:pagi|siang|sore) ini",
+      1,
+      (written) => daysAfter(written, 1),
+    ],
+    ["tonight|malam ini", 1, (written) => new Date(daysAfter(written, 1).setHours(6))],
+    ["tomorrow|besok", 1, (written) => daysAfter(written, 2)],
+    [`this ${WEEKEND}|${WEEKEND} ini`, 2, weekAfter],
+    ["(?:this|rest of the) week|(?:minggu|pekan) ini", 7, weekAfter],
+    [`(?<=${UNTIL} )(?:next week|(?:minggu|pekan) depan)`, 7, weekAfter],
+    ["next week|(?:minggu|pekan) depan", 7, (written) => daysAfter(weekAfter(written), 7)],
+    [
+      `(?:(?<=(?:${UNTIL}|before|sebelum|this) )(?:hari )?(${WEEKDAY})|(?:hari )?(${WEEKDAY}) ini)`,
+      1,
+      (written, until, its, name = until ?? its) =>
+        daysAfter(written, ((placeIn(WEEKDAYS, name) - written.getDay() + 6) % 7) + 2),
+    ],
+    [`${DATE}(?: of)? ${MONTH}${YEAR}`, 1, dateAfter],
+    [`${MONTH} ${DATE}${YEAR}`, 1, (written, month, date, year) => dateAfter(written, date, month, year)],
+  ] satisfies [string, number, (written: Date, ...named: string[]) => Date][]
+).map(([words, days, end]) => ({ words: new RegExp(`\\b(?:${words})\\b(?!')`, "g"), days, end }));
+
+/** "No trades, not even today." */
+const EVEN = "even|especially|bahkan|terutama";
+const FROM = "(?:from|since|starting|mulai|sejak|dari)";
+/** "From 24 December to 2 January" has an end, "from today" has none. */
+const RANGE = new RegExp(`\\b(?:${FROM}\\b[^,]*?|${DATE} ${MONTH}|${MONTH} ${DATE})(?= ?${TO} )`, "g");
+/** "Friday 8 January" is one day. */
+const OF_DATE = new RegExp(`\\b(?:hari )?${WEEKDAY},? (?=(?:the )?(?:${DATE}(?: of)? ${MONTH}|${MONTH} ${DATE}))`, "g");
+const BEFORE = /\b(?:before|sebelum) $/;
+/** Also "between 3 and 5 January". */
+const UP_TO = new RegExp(`(?:(?:^|[ \\d])${TO} |\\d\\W*(?:(?:and|or|dan|atau) )?)$`);
+/** "If I have lost 50 dollars today, ask me" holds on any day, and nobody can tell when "until I am back" is over. */
+const LASTING = new RegExp(
+  `\\b(?:${FROM}|${EVEN}|if|when(?:ever)?|once|after|kalau|saat|setelah|never|always|selalu|(?:every|each|setiap|tiap) (?:day|week|hari|minggu)|(?:lost|made|loss(?:es)?|profits?|results?|rugi|untung|hasil)(?: [\\w']+){0,3} ~|${UNTIL}(?! (?:~|(?:jam |pukul )?\\d)))(?!\\w)`,
+);
+const NAMED_TIME = new RegExp(`(?:\\b(?:on|before|sebelum|the|for|${TO}) )*~`, "g");
+
+/** When an order may leave. */
+export interface Span {
+  from: number;
+  to: number;
+}
+
+/** The times for which something is said, and the same words with "today" for them. Nothing where it may hold for longer. */
+function timesOf(said: string, written: Date): { times: Span[]; now: string } | undefined {
+  const times: Span[] = [];
+  let rest = said.replace(RANGE, "");
+  for (const { words, days, end } of TIMES) {
+    for (const { index, 1: one, 2: two, 3: three } of rest.matchAll(words)) {
+      const [over, before] = [end(written, one!, two!, three!), rest.slice(0, index)];
+      // "Until Friday" holds on that day, too.
+      if (BEFORE.test(before)) times.push({ from: 0, to: daysAfter(over, -1).getTime() });
+      else times.push({ from: UP_TO.test(before) ? 0 : daysAfter(over, -days).getTime(), to: over.getTime() });
+    }
+    rest = rest.replace(words, "~");
+  }
+  return times.length > 0 && !LASTING.test(rest) ? { times, now: rest.replace(NAMED_TIME, "today") } : undefined;
+}
+
+const ASKS = "(?:no|not|none|nothing|don't|never|stop|jangan|tidak|ask|tell|only|just|hanya|tanya)";
+/** Sentences, and what is asked for beside something else: "no gold today, and never bitcoin". */
+const PARTS = new RegExp(
+  `(?<=[.;!?])(?=\\s)|(?=\\n)|(?<=\\b(?:${ASKS}|close|buy|sell|tutup|beli|jual)\\b[^.;!?\\n]*)(?=(?:,| and| but| dan| tapi)+ ${ASKS}\\b)`,
+);
+
+const DAY = `(?:${WEEKDAY}|${WEEKEND}|weekdays?)`;
+const TRADE = "(?:trad(?:e|es|ing)|orders?|buy|sell|enter|open|beli|jual|transaksi|positions?|posisi)";
+/** "On Mondays and Fridays", "I only trade Monday to Thursday"; "until Friday" and "this Friday" are no such days. */
+const ON_DAYS = new RegExp(
+  `(?<!\\b(?:${UNTIL}|before|after|over|this|next|sebelum|setelah) (?:(?:hari|the) )?)\\b(?:((?:only|hanya)(?: ${TRADE})*) )?(?:(?:on|in|at|during|every|each|the|pada|di|saat|setiap|tiap|hari|${FROM}) )*(${DAY}(?:(?: ?${TO} ?|,? (?:and|or|dan|atau) |, ?|/)(?:(?:on|hari) )?${DAY})*)\\b(?!'| ini\\b| depan\\b)( (?:only|saja)(?=$|[^\\w ]))?`,
+  "g",
+);
+const NAMED_DAY = new RegExp(`(${TO} ?(?:hari )?)?(${DAY})`, "g");
+/** What says more than that there should be none on a day. */
+const SAYS_MORE = new RegExp(
+  `\\w.*,|\\b(?:and|but|if|when|because|except|dan|tapi|kalau|saat|karena|kecuali|${EVEN}|${UNTIL})\\b`,
+);
+const STARTS = new RegExp(`\\b${FROM}\\b`);
+/** "No Friday trades." */
+const TODAY_FIRST = new RegExp(`\\btoday (${TRADE}|libur)\\b`, "g");
+
+function daysIn(named: string): number[] {
+  const days: number[] = [];
+  for (const [, to, name = ""] of named.matchAll(NAMED_DAY)) {
+    const day = placeIn(WEEKDAYS, name);
+    if (day < 0) days.push(...(name.startsWith("weekday") ? [1, 2, 3, 4, 5] : [6, 0]));
+    else if (to && days.length > 0) while (days.at(-1) !== day) days.push((days.at(-1)! + 1) % 7);
+    else days.push(day);
+  }
+  return days;
+}
+
+/** The same for the weekdays that are named, whenever that was written. */
+function onWeekdays(said: string, { from, to }: Span): string {
+  const days = [0, 1, 2, 3, 4, 5, 6].map((add) => daysAfter(new Date(from), add)).filter((day) => day.getTime() <= to);
+  let isOff = false;
+  const now = said.replace(ON_DAYS, (whole, only, named, onlyThen) => {
+    const meant = daysIn(named);
+    if (meant.length === 1 && STARTS.test(whole)) return whole;
+    const isMeant = (day: Date) => meant.includes(day.getDay());
+    if (only || onlyThen) return days.every(isMeant) ? whole : "no trades today";
+    if (days.some(isMeant)) return "today";
+    isOff = true;
+    return whole;
+  });
+  return isOff && !SAYS_MORE.test(said.replace(ON_DAYS, "")) ? "" : now.replace(TODAY_FIRST, "$1 today");
+}
+
+const partsOf = (wish: string): string[] =>
+  spelled(wish)
+    .split(PARTS)
+    .map((part) => part.replace(OF_DATE, ""));
+
+/**
+ * What a standing wish says to an order that leaves in a span of time: without what holds at other times only, and with "today"
+ * for what holds then. Times that aren't understood stay as they are.
+ */
+export const saidFor = (wish: string, written: Date, span: Span): string =>
+  partsOf(wish)
+    .map((part) => {
+      if (part.search(ON_DAYS) >= 0) return onWeekdays(part, span);
+      const dated = timesOf(part, written);
+      if (!dated) return part;
+      return dated.times.some(({ from, to }) => from <= span.to && span.from < to) ? dated.now : "";
+    })
+    .join("");
+
+/** A wish with the day on which it was written, if it hangs on that. */
+export function withDay(wish: string, written: string): string {
+  const at = new Date(written);
+  return partsOf(wish).some((part) => timesOf(part, at)) ? `${wish} (written on ${dayAndTime(Number(at))})` : wish;
+}
