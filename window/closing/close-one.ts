@@ -12,6 +12,7 @@ import { problemLine } from "../base/errors.ts";
 import { lotText } from "../base/format.ts";
 import { executionMode } from "../base/state/execution-mode.ts";
 import { store } from "../base/state/store.ts";
+import { awaitAnswer } from "../base/widgets/single-press.ts";
 import { closedPosition, turnedRound } from "../slip/preview.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { gridRestNotes } from "./grid-rest.ts";
@@ -362,6 +363,7 @@ export async function closeWithReceipt(
   const key = closingKey(account, position.ticket);
   if (closingNow.get().has(key)) return false;
   closingNow.update((keys) => new Set(keys).add(key));
+  const answered = awaitAnswer();
   const begun = outside.now();
   const press = { onlyProfit, mode: executionMode() };
   const isThrough = noteCloses(account, [position.ticket], outside);
@@ -376,6 +378,7 @@ export async function closeWithReceipt(
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome, onceClosed });
     return closed;
   } finally {
+    answered();
     isThrough();
     closingNow.update((keys) => new Set([...keys].filter((one) => one !== key)));
   }
