@@ -92,7 +92,7 @@ export function countEntries(steps: readonly BundleStep[]) {
 
 interface Closed {
   ticket: number;
-  /** Of those that were skipped; "open" where the broker may still close it, which the reply's `warning` tells. */
+  /** Of those that were skipped; the reply's `warning` tells of "open", which the broker may still close, and of "refused". */
   reason?: string;
   /** Of those that were sent: the lots, where only a part has closed. */
   filled_volume?: number;

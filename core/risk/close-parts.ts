@@ -15,7 +15,7 @@ import { heldProblems } from "./recheck.ts";
 import { partsOf } from "./volume.ts";
 
 type CloseRequest = Extract<TradeRequest, { action: "close" }>;
-type CloseManyRequest = Extract<TradeRequest, { action: "close_many" }>;
+export type CloseManyRequest = Extract<TradeRequest, { action: "close_many" }>;
 
 /** The expert waits for no broker when it closes several positions: by then it has refused one that is too large. */
 const REFUSED_MS = 250;

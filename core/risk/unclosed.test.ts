@@ -17,22 +17,26 @@ async function hastyTerminal() {
   return { guard, terminal, audit, told };
 }
 
-test("of positions that close together, the one that its broker doesn't close is told as open", async () => {
+test.each([
+  ["refused, with the reason", "retcode 10017 Trade disabled", "refused", "closes_refused"],
+  ["open, if nobody knows why", "retcode 10021 No quotes", "open", "still_open"],
+])("of positions that close together, one that stays is told as %s", async (_, refuse, reason, code) => {
   const { guard, terminal, audit, told } = await hastyTerminal();
   terminal.setSymbol("XAGUSD", { trade_allowed: false });
   const pair = ["XAUUSD", "XAGUSD"].map((symbol) =>
     terminal.open({ symbol, side: "BUY", volume: 0.01, own: true, comment: "ZUV grid 7" }),
   );
   const [gold, silver] = pair.map(({ ticket }) => ticket);
-  const why = [{ code: "still_open", facts: { tickets: [silver] } }];
+  const why = [{ code, facts: { tickets: [silver] } }];
 
+  terminal.fault("trade", { refuse, match: ({ action }) => action === "close" });
   const { confirm_token } = await guard.previewCloseMany([gold, silver]);
   expect(await guard.confirm(confirm_token)).toMatchObject({
     executed: true,
     fate: "unknown",
-    result: { sent: [{ ticket: gold }], skipped: [{ ticket: silver, reason: "open" }], why },
+    result: { sent: [{ ticket: gold }], skipped: [{ ticket: silver, reason }], why },
   });
-  expect(told).toEqual([{ event: "refused", symbol: "XAGUSD", why }]);
+  expect(told).toMatchObject([{ event: "refused", symbol: "XAGUSD", why }]);
   expect(outcomeOf(audit, confirm_token)).toMatchObject({ ok: false, fate: "unknown", why });
 
   const more = { symbol: "XAUUSD", side: "BUY", volume: 0.01, own: true, comment: "ZUV grid 7" } as const;
@@ -40,7 +44,7 @@ test("of positions that close together, the one that its broker doesn't close is
   const order = terminal.place({ ...more, type: "BUY_LIMIT", price: 1 }).ticket;
   const grid = await guard.previewGridAction(7, "close_all");
   const steps = [
-    { step: `positions ${silver}, ${closed}`, fate: "unknown", closed: 1, why: [{ code: "still_open" }] },
+    { step: `positions ${silver}, ${closed}`, fate: "unknown", closed: 1, why: [{ code }] },
     { step: `order ${order}` },
   ];
   const end = { fate: "unknown", result: { done: 2, failed: 1, steps } };

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { inTimeOrder, isClosing, lotsLeft } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -9,9 +9,10 @@ import type { TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { assertGone } from "../broker/line.ts";
 import { steadyNow } from "../steady-clock.ts";
-import { closeTooLarge } from "./close-parts.ts";
+import { type CloseManyRequest, closeTooLarge } from "./close-parts.ts";
 import { addWarnings, noteTrouble } from "./filled.ts";
 import type { TradeGuard } from "./guard.ts";
+import { isRefusedFor } from "./off-tick.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing } from "./own-closes.ts";
 import { fixed } from "./volume.ts";
@@ -20,6 +21,10 @@ const LOOK_MS = 250;
 /** How long after the last one went the others are given up. */
 const QUIET_MS = 6000;
 const LONGEST_MS = 30_000;
+/** Where none has gone for so long, the broker may have refused them. */
+const PROMPT_MS = 1000;
+/** The broker's codes for a symbol that it doesn't trade now, whatever is asked of it. */
+const NOT_TRADED = [10_017, 10_018];
 
 interface Closing {
   ticket: number;
@@ -32,9 +37,9 @@ const ticketsOf = (list: unknown): { ticket: number; profit?: number }[] => (Arr
 
 /**
  * The expert answers a request to close several positions once it has asked the broker for each. Waits until they are gone,
- * moves those that stay from the reply's `sent` to its `skipped`, and tells the user of them. Of which the broker has closed a
- * part, that part is noted in `sent`, and so is what has opened again. Answers what there is to say where nobody knows what
- * becomes of some. `leftAt`: when the request left.
+ * moves those that stay from the reply's `sent` to its `skipped`, and tells the user of them, and why where that is known. Of
+ * which the broker has closed a part, that part is noted in `sent`, and so is what has opened again. Answers what there is to
+ * say where nobody knows what becomes of some. `leftAt`: when the request left.
  */
 export async function noteUnclosed(
   guard: TradeGuard,
@@ -53,10 +58,15 @@ export async function noteUnclosed(
     opts.log?.("whether a position is too large for one close could not be read:", errorText(error));
     return [];
   });
-  const open = await stillOpen(
+  const late = await stillOpen(
     broker,
     asked.map((ticket) => ({ ticket, symbol })),
+    PROMPT_MS,
   );
+  if (late.length === 0) return [];
+  const untraded = await untradedAmong(broker, request, late);
+  const isUntraded = ({ symbol }: Closing) => untraded.has(symbol);
+  const open = await stillOpen(broker, late, QUIET_MS, isUntraded);
   if (open.length === 0) return [];
 
   const lotsOf = (ticket: number) => heldEach?.of.get(ticket)?.volume ?? 0;
@@ -73,7 +83,9 @@ export async function noteUnclosed(
   );
   const rest = open.filter(({ ticket }) => !again.has(ticket));
   const parts = new Map(rest.flatMap((one) => (closedOf(one) > 0 ? [[one.ticket, closedOf(one)]] : [])));
-  const tickets = rest.flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
+  const whole = rest.filter(({ ticket }) => !parts.has(ticket));
+  const tickets = whole.map(({ ticket }) => ticket);
+  const unsure = whole.flatMap((one) => (isUntraded(one) ? [] : one.ticket));
   if (Array.isArray(sent)) {
     reply.sent = ticketsOf(sent)
       .filter(({ ticket }) => !tickets.includes(ticket))
@@ -86,24 +98,47 @@ export async function noteUnclosed(
         const ofPart = profit !== undefined && { profit: fixed((profit * filled) / lotsOf(ticket), 2) };
         return { ...one, ...ofPart, filled_volume: filled };
       });
-    reply.skipped = [...ticketsOf(skipped), ...tickets.map((ticket) => ({ ticket, reason: "open" }))];
+    const left = tickets.map((ticket) => ({ ticket, reason: unsure.includes(ticket) ? "open" : "refused" }));
+    reply.skipped = [...ticketsOf(skipped), ...left];
   }
-  const untold = tickets.length > 0 ? [because("still_open", { tickets })] : [];
+  const unclosed = [...untraded].flatMap(([symbol, why]) => {
+    const tickets = whole.flatMap((one) => (one.symbol === symbol ? one.ticket : []));
+    return tickets.length > 0 ? because("closes_refused", { tickets, why }) : [];
+  });
+  if (unsure.length > 0) unclosed.push(because("still_open", { tickets: unsure }));
   const inPart = [
     ...[...parts].map(([ticket, filled]) => because("closed_in_part", { ticket, filled, volume: lotsOf(ticket) })),
     ...[...again].map(([ticket, volume]) => because("filled_again", { ticket, volume })),
   ];
-  const why = [...untold, ...inPart, ...refused];
+  const why = [...unclosed, ...inPart, ...refused];
   addWarnings(reply, why);
   const tell = (event: "refused" | "warning", why: readonly Reason[], isMeant: (ticket: number) => boolean) => {
     const symbols = new Set(open.flatMap((one) => (isMeant(one.ticket) ? one.symbol : [])));
     if (why.length > 0) opts.onTrouble?.({ event, symbol: [...symbols].join(", "), why });
   };
-  tell("refused", untold, (ticket) => tickets.includes(ticket));
+  tell("refused", unclosed, (ticket) => tickets.includes(ticket));
   tell("warning", inPart, (ticket) => !tickets.includes(ticket));
-  if (untold.length > 0) return why;
+  if (tickets.length > 0) return why;
   noteTrouble(guard, token, why);
   return [];
+}
+
+/**
+ * The symbols of these that aren't traded now, with what the broker says to a close. The expert has heard of no refusal, and
+ * whoever has pressed shouldn't wait for what can't come.
+ */
+async function untradedAmong(
+  broker: Broker,
+  { tickets: _, only_profit: __, ...request }: CloseManyRequest,
+  open: readonly Closing[],
+): Promise<ReadonlyMap<string, readonly Reason[]>> {
+  const untraded = new Map<string, readonly Reason[]>();
+  const check = ({ ticket, symbol }: Closing) =>
+    broker.trade({ ...request, action: "close", ticket }, true).catch((error) => {
+      if (isRefusedFor(error, NOT_TRADED)) untraded.set(symbol, reasonsOf(error));
+    });
+  await Promise.all([...new Map(open.map((one) => [one.symbol, one])).values()].map(check));
+  return untraded;
 }
 
 /**
@@ -140,14 +175,20 @@ export async function closedUnanswered({ broker }: TradeGuard, { request, symbol
   return { closed: asked.length - open.length, open: open.length };
 }
 
-async function stillOpen(broker: Broker, asked: readonly Closing[]): Promise<readonly Closing[]> {
+/** Those that are left once none has gone for so long, or all that are left stay anyway. */
+async function stillOpen(
+  broker: Broker,
+  asked: readonly Closing[],
+  quietMs = QUIET_MS,
+  stays: (one: Closing) => boolean = () => false,
+): Promise<readonly Closing[]> {
   const end = steadyNow() + LONGEST_MS;
-  let quietEnd = steadyNow() + QUIET_MS;
+  let quietEnd = steadyNow() + quietMs;
   for (let open = asked; ; await sleep(LOOK_MS)) {
     const before = open.length;
     open = await lookFor(broker, open).catch(() => open);
-    if (open.length < before) quietEnd = steadyNow() + QUIET_MS;
-    if (open.length === 0 || steadyNow() >= Math.min(end, quietEnd)) return open;
+    if (open.length < before) quietEnd = steadyNow() + quietMs;
+    if (open.every(stays) || steadyNow() >= Math.min(end, quietEnd)) return open;
   }
 }
 

@@ -608,7 +608,8 @@ export const CONFIRMING_REASONS = {
   closes_refused: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
     ai: ({ tickets, why }, say) => `positions ${firstOf(tickets)} were not closed: ${why.map(say).join("; ")}`,
     id: ({ tickets, why }, say) => `Posisi ${firstOf(tickets)} tidak ditutup. ${why.map(say).join(" ")}`,
-    en: ({ tickets, why }, say) => `Positions ${firstOf(tickets)} were not closed. ${why.map(say).join(" ")}`,
+    en: ({ tickets, why }, say) =>
+      `${tickets.length > 1 ? "Positions" : "Position"} ${firstOf(tickets)} ${tickets.length > 1 ? "were" : "was"} not closed. ${why.map(say).join(" ")}`,
   }),
   /** Of several that were closed together; the first ones stand for many. */
   still_open: wording<{ tickets: readonly number[] }>({

@@ -407,6 +407,16 @@ test("a position that had closed before the request is told as closed, not as so
   ]);
 });
 
+test("what the broker doesn't trade now is told as refused, with its reason", async () => {
+  const why = [because("broker_refused", { retcode: 10018, comment: "Market closed" })];
+  const skipped = [{ ticket: 1, reason: "refused" }];
+  result = { sent: [], skipped, why: [because("closes_refused", { tickets: [1], why })] };
+  const text = "Posisi #1 tidak ditutup. Order ditolak broker (kode 10018): pasar sedang tutup.";
+  const outcome = await closeManyTogether([position(1)], false, { ...run, ofAll: true }, outside);
+  expect(outcome).toMatchObject({ rows: [], notes: [text], open: [1], refused: [1] });
+  expect(await closePositionNow(position(1), "A", outside, { onlyProfit: true })).toMatchObject({ ok: false, text });
+});
+
 test("in simulation nothing is waited for", async () => {
   live = false;
   result = { would_close: open };

@@ -2,6 +2,7 @@ import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult } from "../../shared/orders.ts";
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { IpcResult } from "../../shared/result.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import { closedBetween } from "../account/closed-profit.ts";
@@ -21,6 +22,7 @@ import {
   openPositions,
   PAGE,
   partText,
+  refusalsIn,
   type Sent,
 } from "./close-one.ts";
 import { gridRestNotes } from "./grid-rest.ts";
@@ -200,7 +202,7 @@ async function sendTogether(
     reads = false;
   };
   const answer = preview.ok
-    ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown }>(
+    ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown; why?: readonly Reason[] }>(
         preview.data,
         tickets,
         run,
@@ -227,6 +229,7 @@ async function sendTogether(
 
   const { executed, result, audit_error, why } = answer.data;
   const skipped: Skipped[] = Array.isArray(result.skipped) ? result.skipped : [];
+  const refused = skipped.flatMap(({ ticket, reason }) => (reason === "refused" ? ticket : []));
   // If the reply has no list, positions may still have been sent: all of them are watched.
   const listed = executed ? result.sent : result.would_close;
   const sent: Sent[] = Array.isArray(listed) ? listed : tickets.map((ticket) => ({ ticket }));
@@ -235,14 +238,14 @@ async function sendTogether(
   const alsoCloses = preview.ok && executed && positions.length === all.length ? gridRestNotes(preview.data) : [];
   return {
     sent: executed ? sent : [],
-    skipped,
+    skipped: skipped.filter(({ ticket }) => !refused.includes(ticket)),
     rest: positions.filter(({ ticket }) => !told.has(ticket)),
-    refused: [],
+    refused,
     unsure: [],
     gone: [],
     held,
     validated: executed ? 0 : sent.length,
-    notes: [...alsoCloses, ...(audit_error ? [problemLine({ error: audit_error, why })] : [])],
+    notes: [...refusalsIn(result), ...alsoCloses, ...(audit_error ? [problemLine({ error: audit_error, why })] : [])],
   };
 }
 

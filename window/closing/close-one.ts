@@ -12,6 +12,7 @@ import { problemLine } from "../base/errors.ts";
 import { lotText } from "../base/format.ts";
 import { executionMode } from "../base/state/execution-mode.ts";
 import { store } from "../base/state/store.ts";
+import { awaitAnswer } from "../base/widgets/single-press.ts";
 import { closedPosition, turnedRound } from "../slip/preview.ts";
 import { ask, confirm } from "../slip/without-slip.ts";
 import { gridRestNotes } from "./grid-rest.ts";
@@ -199,7 +200,12 @@ function takenOf({ sent, skipped }: Reply): Partial<Sent> & { reason?: string } 
   return one ?? {};
 }
 
-function untaken(ticket: number, reason: string) {
+/** Why the broker has closed none of some that it was to close together. */
+export const refusalsIn = ({ why = [] }: Pick<Reply, "why">): string[] =>
+  why.filter((one) => isFor([one], "closes_refused")).map(toUser);
+
+function untaken(ticket: number, reason: string, result: Reply) {
+  if (reason === "refused") return { ok: false, text: refusalsIn(result).join(" ") } as const;
   if (reason === "gone") return alreadyClosed(ticket);
   if (reason === "not_profit") return profitless(ticket);
   const why =
@@ -255,7 +261,7 @@ export async function closePositionNow(
       if (!known.ok) return [problemLine(known)];
       const { result } = known.data as ConfirmResult<Reply>;
       const { reason } = takenOf(result);
-      if (reason) return [untaken(ticket, reason).text];
+      if (reason) return [untaken(ticket, reason, result).text];
       const part = result.why?.find(({ code }) => code === "closed_in_part");
       return part ? [toUser(part)] : [t("Posisi #{ticket} ditutup.", { ticket }), [ticket]];
     };
@@ -271,7 +277,7 @@ export async function closePositionNow(
     ? "Posisi #{ticket} ditutup."
     : "Mode simulasi: penutupan posisi #{ticket} divalidasi broker, tidak dikirim.";
   const { reason, ...taken } = takenOf(result);
-  if (reason) return untaken(ticket, reason);
+  if (reason) return untaken(ticket, reason, result);
   const { price = result.fill_price, filled_volume: lots, deal } = { ...result, ...taken };
   return {
     ok: true,
@@ -362,6 +368,7 @@ export async function closeWithReceipt(
   const key = closingKey(account, position.ticket);
   if (closingNow.get().has(key)) return false;
   closingNow.update((keys) => new Set(keys).add(key));
+  const answered = awaitAnswer();
   const begun = outside.now();
   const press = { onlyProfit, mode: executionMode() };
   const isThrough = noteCloses(account, [position.ticket], outside);
@@ -376,6 +383,7 @@ export async function closeWithReceipt(
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome, onceClosed });
     return closed;
   } finally {
+    answered();
     isThrough();
     closingNow.update((keys) => new Set([...keys].filter((one) => one !== key)));
   }

@@ -16,7 +16,7 @@ export function failureText(
 ): string {
   if (!unsure) return text;
   // A call that broke by itself has no reasons.
-  if (!isFor(why, "order_unsure", "still_open")) {
+  if (!isFor(why, "order_unsure", "still_open", "closes_refused")) {
     return toUser(because("order_unsure", { why: [], deed, account: elsewhere }));
   }
   return elsewhere ? problemList({ why: placed(why, elsewhere) }) : text;

@@ -59,7 +59,7 @@ function skippedTexts({ skipped }: Reply): string[] {
   const closes = closesOf(skipped);
   const profitless = closes.filter(({ reason }) => reason === "not_profit").map(({ ticket }) => ticket);
   const gone = closes.filter(({ reason }) => reason === "gone").map(({ ticket }) => ticket);
-  const others = closes.filter(({ reason }) => !["not_profit", "open", "gone"].includes(reason ?? ""));
+  const others = closes.filter(({ reason }) => !["not_profit", "open", "refused", "gone"].includes(reason ?? ""));
   return [
     ...(profitless.length > 0
       ? [t("Tidak ditutup karena tidak untung: {tickets}.", { tickets: ticketsText(profitless) })]

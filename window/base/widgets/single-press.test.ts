@@ -5,7 +5,7 @@ async function pressedRows() {
   vi.useFakeTimers();
   vi.advanceTimersByTime(10_000);
   class Button {
-    closest = (selector: string) => (selector === ":disabled" ? null : this);
+    closest = (selector: string) => (selector.includes("button") ? this : null);
     matches = () => true;
     getBoundingClientRect = () => ({ x: 0, y: 30 * rows.indexOf(this) });
   }
@@ -23,8 +23,9 @@ async function pressedRows() {
     vi.useRealTimers();
   });
   vi.resetModules();
-  const { isSecondPress } = await import("./single-press.ts");
+  const { awaitAnswer, isSecondPress } = await import("./single-press.ts");
   return {
+    awaitAnswer,
     close: () => void rows.shift(),
     cover: () => (over = new Button()),
     /** Whether a press that comes so much later counts for what stands there by then. */
@@ -48,6 +49,16 @@ test("whoever goes on pressing where a row has closed presses no other, until th
   expect([650, 320, 1100, 650, 1201].map((ms) => counts(ms))).toEqual([false, false, false, false, true]);
   close();
   expect([counts(300), counts(300, 40)]).toEqual([false, true]);
+});
+
+test("until what a press has begun is answered, one in its place presses no other, however late or roundabout", async () => {
+  const { counts, close, awaitAnswer } = await pressedRows();
+  counts(0);
+  const answered = awaitAnswer();
+  close();
+  expect([counts(1500), counts(100, 40), counts(2000)]).toEqual([false, true, false]);
+  answered();
+  expect([counts(499), counts(1)]).toEqual([false, true]);
 });
 
 test("what has come over the button hears whoever goes on pressing", async () => {

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from "react";
+import { actorNow } from "../data/actor.ts";
 import { emit } from "../state/events.ts";
 import { pressOnce } from "./keys.ts";
 
@@ -21,6 +22,8 @@ let unread: { on: EventTarget; until: number } | undefined;
 /** An unsteady hand presses a second time as soon and as near as this, too slowly or too far aside for a double click. */
 export const AGAIN_MS = 1200;
 const AGAIN_PX = 8;
+/** From an answer on the screen to a press that takes it into account. */
+const SEEN_MS = 500;
 
 const CONTROLS = "button, [role=button]";
 const controlOf = (at: Element): Element => at.closest(CONTROLS) ?? at;
@@ -49,16 +52,15 @@ const isRightThere = ({ clientX, clientY }: PointerEvent, { x, y }: Press): bool
 /** Whether what was pressed stands there no more, or is a row about to go. What only covers it hasn't taken its place. */
 const isGone = ({ on, x, y }: Press): boolean => !document.elementsFromPoint(x, y).includes(on);
 
-/**
- * Whether what is pressed has come under the hand since its press before, which was made right there a moment ago. Whoever
- * goes on pressing where a button has gone still means that one, until they pause.
- */
+/** Whoever goes on pressing where a button has gone still means that one, until they pause. */
+const isSoonAfter = ({ timeStamp }: PointerEvent, before: Press): boolean =>
+  timeStamp - (isGone(before) ? before.latest : before.at) <= AGAIN_MS;
+
+/** Whether what is pressed has come under the hand since a press before, which was made right there. */
 function hasComeUnder(event: PointerEvent, control: Element, before: Press): boolean {
-  const hasGone = isGone(before);
-  if (event.timeStamp - (hasGone ? before.latest : before.at) > AGAIN_MS) return false;
   if (!isRightThere(event, before) || control === before.on) return false;
   // Between two rows lies what holds them.
-  if (hasGone && !control.matches(CONTROLS)) return true;
+  if (isGone(before) && !control.matches(CONTROLS)) return true;
   const [was, is] = [before.around.get(control), control.getBoundingClientRect()];
   return !was || Math.hypot(is.x - was.x, is.y - was.y) > 1;
 }
@@ -67,6 +69,21 @@ function hasComeUnder(event: PointerEvent, control: Element, before: Press): boo
 let meant: Press | undefined;
 /** Where the pointer pressed last, and on what; nowhere for who has used a key since. */
 export const lastPressedAt = (): Readonly<Pick<Press, "x" | "y" | "on">> | undefined => meant;
+
+/** The presses whose user doesn't know yet what came of them, and until when. */
+const unanswered = new Map<Press, number>();
+
+/**
+ * For what a press has just begun, and whose button may go before it is through: another press right there still means that
+ * one. Answers what to call once its user is told.
+ */
+export function awaitAnswer(): () => void {
+  const press = meant;
+  // The yes to a question stands where that to the next one will, which names its own.
+  if (!press || actorNow() || press.on.closest("[aria-modal]")) return () => {};
+  unanswered.set(press, Number.POSITIVE_INFINITY);
+  return () => void unanswered.set(press, performance.now() + SEEN_MS);
+}
 
 /** Whether the latest press of all was a second one, on what the first had brought under the hand. */
 let isStray = false;
@@ -82,7 +99,10 @@ globalThis.document?.addEventListener(
     onDisabled = target.closest(":disabled") !== null;
     lastKey = undefined;
     const control = controlOf(target);
-    isStray = meant !== undefined && hasComeUnder(event, control, meant);
+    for (const [press, until] of unanswered) if (event.timeStamp >= until) unanswered.delete(press);
+    const before = [...unanswered.keys()].filter(isGone);
+    if (meant && isSoonAfter(event, meant)) before.push(meant);
+    isStray = before.some((press) => hasComeUnder(event, control, press));
     if (!isStray && !onDisabled) meant = pressOf(event, control);
     else if (meant && isRightThere(event, meant)) meant.latest = event.timeStamp;
   },
