@@ -105,17 +105,17 @@ const hasLevels = ({ order: { sl = 0, tp = 0 } }: ConditionalOrder, entry: Entry
   "sl" in entry && entry.sl === sl && entry.tp === tp;
 
 /**
- * Whether the account has the order with this ticket. Two brokers may give the same number, and each may change the comment.
+ * What the account has of the order with this ticket. Two brokers may give the same number, and each may change the comment.
  * Runs in the account's context.
  */
-export async function hasOrder(rt: Runtime, { data }: ConditionalRow, ticket: number): Promise<boolean> {
+export async function entryOf(rt: Runtime, { data }: ConditionalRow, ticket: number): Promise<Entry | undefined> {
   const { broker } = rt.account();
   const { symbol, side } = data.order;
   await broker.prime({});
   const waiting: Entry[] = await broker.getPendingOrders();
   const entries = waiting.concat(await broker.getPositions(), await broker.getHistory(HISTORY_DAYS));
   const isIt = (entry: Entry) => ticketOf(entry) === ticket && entry.symbol === symbol && entry.type.startsWith(side);
-  if (entries.some(isIt)) return true;
-  if (!(await hasItsBroker(broker))) throw new LineError();
-  return false;
+  const found = entries.find(isIt);
+  if (!found && !(await hasItsBroker(broker))) throw new LineError();
+  return found;
 }

@@ -13,28 +13,28 @@ export type ConditionalRow = AutomationOf<"conditional">;
 const MAX_BODY = 400;
 const NEWS_MS = 5 * 60_000;
 
-/** When an order was filled, on the broker's clock (unix seconds) and on ours (ms). */
-export interface Filled {
+/** When an order was filled, or placed to wait, on the broker's clock (unix seconds) and on ours (ms). */
+export interface SentAt {
   brokerTime: number;
   at: number;
 }
 
-/** Whether it was filled so long ago that telling it needs its time. */
-const isOld = ({ at }: Filled): boolean => Date.now() - at > NEWS_MS;
+/** Whether that is so long ago that telling it needs its time. */
+const isOld = ({ at }: SentAt): boolean => Date.now() - at > NEWS_MS;
 
 /**
- * `seen` is the price that met the condition, where this program watched it. An order that the expert `filled` a while
+ * `seen` is the price that met the condition, where this program watched it. An order that the expert has `sent` a while
  * ago is told with its time, and one that had been cancelled with that.
  */
 export function noteSent(
   rt: Runtime,
   row: ConditionalRow,
   executed: boolean,
-  { seen, filled, late }: { seen?: number; filled?: Filled; late?: Reason },
+  { seen, sent, late }: { seen?: number; sent?: SentAt; late?: Reason },
 ): void {
-  const sent =
-    filled && isOld(filled) ? ct("Terkirim {time} (server).", { time: timeText(filled.brokerTime) }) : ct("Terkirim.");
-  const outcome = executed ? sent : ct("DRY_RUN: tidak dikirim.");
+  const told =
+    sent && isOld(sent) ? ct("Terkirim {time} (server).", { time: timeText(sent.brokerTime) }) : ct("Terkirim.");
+  const outcome = executed ? told : ct("DRY_RUN: tidak dikirim.");
   const asked = conditionText(orderText(rt, row), row.data.condition);
   const met = seen === undefined ? "" : ` (${figure(seen)})`;
   showNote(

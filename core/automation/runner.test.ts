@@ -63,8 +63,8 @@ function add(
 }
 
 /** Leaves the order to the expert, as its caller does. */
-async function arm(level: number, more: Partial<ConditionalOrder> = {}): Promise<number> {
-  const id = add({ type: "price_above", level }, { runner: "ea", ...more });
+async function arm(level: number, more: Partial<ConditionalOrder> = {}, by?: string): Promise<number> {
+  const id = add({ type: "price_above", level }, { runner: "ea", ...more }, by);
   const { data, due_at, created_by } = row(id)!;
   await core.rt.withAccount(ACCOUNT, async () => {
     const ea_params = eaParams(id, data, due_at, created_by, core.rt.resolve().guard.condRequest(data.order));
@@ -1357,6 +1357,26 @@ describe("orders that the expert keeps", () => {
     expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(brokerTime)} (server).`) }]);
     expect(row(over)?.data).not.toHaveProperty("fate");
     await expect.poll(() => row(sent)?.data.result).toMatchObject({ why: [{ code: "opened_without_stop" }] });
+  });
+
+  test("that it placed to wait while this program was closed are told with their own time, and by what", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 1990, volume: 0.01, comment: "" } as const;
+    const id = await arm(2010, { order }, "mcp");
+    await pass();
+    const { event } = terminal;
+    terminal.event = () => {};
+    terminal.setPrice("XAUUSD", 2010);
+    terminal.event = event;
+    const [placed] = terminal.account.orders.values();
+    placed.time_setup -= 5 * 3600;
+
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    const { ticket, time_setup: time } = placed;
+    const data = { ticket, type: "BUY_LIMIT", ai: "mcp", time, conditional: id };
+    expect((await core.call("get_events")).events).toMatchObject([{ kind: "ai_change", data }]);
+    expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(time)} (server).`) }]);
   });
 
   test("that it lost are armed again, a cancelled one never", async () => {

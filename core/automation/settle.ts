@@ -7,11 +7,10 @@ import { reasonOf } from "../bridge/expert-words.ts";
 import { RETCODE_TIMEOUT, retcodeOf } from "../bridge/no-answer.ts";
 import type { EaCondEntry, TradeReply } from "../bridge/records.ts";
 import { onceBack } from "../broker/line.ts";
-import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { brokerTimeAt, foundTickets } from "../desks/find-order.ts";
+import { brokerTimeAt, foundTickets, ourTimeAt, timeOf } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { findAmongOthers } from "../risk/lost-orders.ts";
@@ -20,13 +19,13 @@ import { fixed } from "../risk/volume.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditOutcome } from "../store/audit.ts";
 import { eaCondsDirty, stateOf } from "./ea-state.ts";
-import { hasOrder, maybeSent, searchFor, sentOn } from "./maybe-sent.ts";
+import { entryOf, maybeSent, searchFor, sentOn } from "./maybe-sent.ts";
 import {
   type ConditionalRow,
   endUnsent,
   expire,
-  type Filled,
   noteSent,
+  type SentAt,
   tellExpired,
   tellOnBoth,
   tellUnsent,
@@ -83,26 +82,31 @@ type Ended = Pick<EaCondEntry, "status" | "result">;
 export async function settle(rt: Runtime, row: ConditionalRow, ended: Ended): Promise<void> {
   const { key } = rt.account();
   const { order } = recordOf(readOutcome(ended.result));
-  const on = ended.status === "sent" && typeof order === "number" ? await accountWith(rt, row, order) : key;
+  const isSent = ended.status === "sent" && typeof order === "number";
+  const { on, time } = isSent ? await whereSent(rt, row, order) : { on: key };
   const now = rt.automations.get(row.id);
   if (now?.kind !== "conditional") return;
   const isKnown = recordOf(now.data.result).order === order && order !== undefined;
   if (isKnown && (now.status === "sent" || !on)) return;
-  if (on || now.status === "sent") rt.withAccount(on ?? key, () => settleHere(rt, now, ended));
+  if (on || now.status === "sent") rt.withAccount(on ?? key, () => settleHere(rt, now, ended, time));
   else endUnfound(rt, now, ended);
 }
 
-/** The account that has the order which the expert has sent; nothing if none does that is connected. */
-async function accountWith(rt: Runtime, row: ConditionalRow, ticket: number): Promise<string | undefined> {
+/** The account that has the order which the expert has sent, and since when; nothing if none does that is connected. */
+async function whereSent(rt: Runtime, row: ConditionalRow, ticket: number): Promise<{ on?: string; time?: number }> {
   const { key } = rt.account();
   // The expert told it from there.
-  if (stateOf(key).doneAt.has(row.id) || (await hasOrder(rt, row, ticket))) return key;
+  const time = stateOf(key).doneAt.get(row.id);
+  if (time !== undefined) return { on: key, time };
+  const entry = await entryOf(rt, row, ticket);
+  if (entry) return { on: key, time: timeOf(entry) };
   const others = rt.online().filter((other) => other.key !== key);
   for (const other of others) {
-    const look = rt.withAccount(other.key, () => hasOrder(rt, row, ticket));
-    if (await look.catch(() => false)) return other.key;
+    const look = rt.withAccount(other.key, () => entryOf(rt, row, ticket));
+    const entry = await look.catch(() => undefined);
+    if (entry) return { on: other.key, time: timeOf(entry) };
   }
-  return undefined;
+  return {};
 }
 
 /**
@@ -117,9 +121,9 @@ function endUnfound(rt: Runtime, row: ConditionalRow, { result }: Ended): void {
 
 /**
  * Writes down, once, what the expert did with an order on this account. If the order was cancelled, refused or given up here
- * too late, it exists all the same, and the row must say so.
+ * too late, it exists all the same, and the row must say so. `time`: the broker's, when it was sent.
  */
-function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended): void {
+function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended, time?: number): void {
   const { key } = rt.account();
   const own = row.account ?? key;
   // An expert that has taken it along to another account doesn't speak for the one that keeps it on its own.
@@ -147,8 +151,8 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
   // What was refused unheard may have been so before its terminal went to this account.
   const isElsewhere = key !== own && (sent || doneAt !== undefined);
   const elsewhere = isElsewhere ? [because("conditional_elsewhere", { id: row.id, on: key, of: own, sent })] : [];
-  const filled = filledAt(rt, outcome);
-  const triggered_at = new Date(filled?.at ?? Date.now()).toISOString();
+  const sentAt = momentOf(rt, time);
+  const triggered_at = new Date(sentAt?.at ?? Date.now()).toISOString();
   const done_on = key === own ? undefined : key;
   const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at, done_on };
   const away = [...(doneAt === undefined ? [because("conditional_while_away")] : []), ...elsewhere];
@@ -177,13 +181,13 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended)
     tellOnBoth(rt, row, key, remarks);
     // Where its own expert keeps it, too, that one must drop it.
     eaCondsDirty(own);
-  } else noteSent(rt, row, status === "sent", { filled, late });
+  } else noteSent(rt, row, status === "sent", { sent: sentAt, late });
   if (status === "sent") {
     const noted = isRecord(outcome) ? noteOpened(rt, row, reply) : noteTicket(rt, row, reply);
     void noted.catch((error) => rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`));
   }
   if (status === "dry_run") tellUnsent(rt, row, [...away, because("simulation_on")], at);
-  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, filled?.at);
+  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, sentAt?.at);
 }
 
 /**
@@ -265,14 +269,11 @@ function readOutcome(text: string): unknown {
   }
 }
 
-/** When the broker filled the order: the expert may have sent it weeks ago, while this program was closed. */
-function filledAt(rt: Runtime, outcome: unknown): Filled | undefined {
-  const { key: account } = rt.account();
-  if (!isRecord(outcome) || typeof outcome.deal !== "number") return undefined;
-  const brokerTime = rt.events.dealTime(outcome.deal, account);
-  const clock = rt.bridge.brokerClock(account);
+/** The expert may have sent it weeks ago, while this program was closed. */
+function momentOf(rt: Runtime, brokerTime: number | undefined): SentAt | undefined {
+  const clock = rt.bridge.brokerClock(rt.account().key);
   if (brokerTime === undefined || !clock) return undefined;
-  return { brokerTime, at: (brokerTime - 3600 * serverUtcOffsetHours(clock.time, clock.readAt)) * 1000 };
+  return { brokerTime, at: ourTimeAt(brokerTime, { server_time: clock.time }, clock.readAt) };
 }
 
 /** A row that can't be written must not hide what happened to the order. */

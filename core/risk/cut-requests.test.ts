@@ -168,7 +168,7 @@ test("one that never came there is told as that, with what is left", async () =>
     lateMs: 500,
     onTrouble: ({ why }: { why: unknown[] }) => trouble.push(...why),
   });
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.02 });
   const [waits, fills] = [1500, 1600].map((price) =>
     terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price }),
   );
@@ -200,6 +200,15 @@ test("one that never came there is told as that, with what is left", async () =>
   await expect.poll(() => trouble, { timeout: 15_000 }).toEqual(why);
   expect(tokens.map((token) => outcomeOf(audit, token))).toMatchObject(
     why.map((reason) => ({ ok: false, fate: "refused", why: [reason] })),
+  );
+  // Nor is any of it taken for done later.
+  const key = guard.opts.accountKey!;
+  expect(audit.hasCancelled(key, waits.ticket)).toBe(false);
+  expect(audit.closersOf(key, ticket)).toEqual([]);
+  expect(audit.usersRule(key, ticket)).toMatchObject({ trail: 800 });
+  terminal.close(ticket, 0.01);
+  expect((await guard.previewClose(ticket)).why ?? []).not.toContainEqual(
+    expect.objectContaining({ code: "close_went_through" }),
   );
   await stop();
 }, 30_000);

@@ -182,8 +182,15 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
     : because("lost_request_undone", { ticket, left });
   const why = [closed ?? undone];
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
+  countAsUndone(guard, underWay);
   tell(why);
   return true;
+}
+
+/** What was taken for closed or cancelled since its answer was lost is as it was. */
+function countAsUndone({ closes, declined }: TradeGuard, { token, request }: RequestUnderWay): void {
+  closes.undone(token);
+  if (request.action === "cancel") declined.dropEnded(request.ticket);
 }
 
 const levelsOf = (entry: Position | PendingOrder) => ({
@@ -362,6 +369,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       arrived(guard, note);
       return;
     }
+    if (!part) countAsUndone(guard, underWay);
     const asked = request.action === "close_many" ? request.tickets.split(",").length : 1;
     const symbols = undone.length > 0 ? [...new Set(undone.map((entry) => entry.symbol))].join(", ") : symbol;
     const cut: CutRequest = {

@@ -84,8 +84,8 @@ export class Declined {
 
   /** What waited at the broker is cancelled. */
   addCancelled(preview: StoredPreview | Bundle): void {
-    const orders = previewsOf(preview).flatMap(({ request, symbol, waited }) =>
-      request.action === "cancel" && waited ? { id: request.ticket, order: { symbol, ...waited } } : [],
+    const orders = previewsOf(preview).flatMap(({ request, symbol, waited, left }) =>
+      request.action === "cancel" && waited && left ? { id: request.ticket, order: { symbol, ...waited } } : [],
     );
     const { by } = theCall();
     // Whoever has prepared that wants another one instead.
@@ -126,7 +126,7 @@ export class Declined {
     this.#try((audit) => audit.ended.keep({ account, ...ended, ai, known, at: this.#guard.now() }));
   }
 
-  /** It waits again: its user has taken back that they had ended it. */
+  /** It waits again, or still: its user has taken back that they had ended it, or their cancel never came to the broker. */
   dropEnded(id: number): void {
     const account = this.#guard.opts.accountKey ?? "";
     this.#try((audit) => audit.ended.drop({ account, id, known: [] }));

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import "../../test/owners-call.ts";
 import { begin, callerNamed } from "../call/call.ts";
@@ -86,6 +87,38 @@ test("an AI whose waiting order was deleted in MT5 hears of it before it places 
   expect([await isTold("Knight"), await isTold("Bishop")]).toEqual([false, true]);
   await core.stop();
 }, 30_000);
+
+test("orders whose cancels were refused or never came to the broker go on waiting, for AIs and until their end", async () => {
+  const core = await startCore({ hooks: { waitingOrdersMs: 200, lostMs: 50 } });
+  const terminal = await core.terminal();
+  Object.assign(core.rt.accounts.get(core.rt.active!)!.guard.opts, { lateMs: 100 });
+  terminal.setPrice("XAUUSD", 4700);
+  const { orders } = terminal.account;
+  const place = () => terminal.place({ ...GOLD, type: "BUY_LIMIT", price: 4600 }).ticket;
+  const [lost, refused, gone] = [place(), place(), place()];
+  await expect.poll(() => core.rt.waitingOrders.waiting(core.rt.active!).length).toBe(3);
+
+  const { confirm_token } = await core.call("preview_bulk_action", { action: "cancel_pending" });
+  for (const [of, refuse] of [
+    [lost, "retcode 10012"],
+    [refused, "retcode 10006"],
+  ] as const)
+    terminal.fault("trade", { refuse, times: 1, match: ({ dry, ticket }) => dry === "0" && ticket === String(of) });
+  await core.call("confirm_trade", { confirm_token });
+  expect([...orders.keys()]).toEqual([lost, refused]);
+  const told = () => core.rt.events.recent({ account: core.rt.active, kind: "warning" }).map(({ data }) => data.why);
+  const undone = [{ code: "lost_request_undone", facts: { ticket: lost, left: "order" } }];
+  await expect.poll(told, { timeout: 15_000 }).toEqual([undone]);
+  const order = { symbol: "XAUUSD", side: "BUY", type: "limit", volume: 0.01, price: 4600 };
+  const { why } = await begin(callerNamed("mcp", "Rook"), () => core.call("preview_order", order), { thread: {} });
+  const deleted = why.find(({ code }: Reason) => code === "replaces_deleted");
+  expect(deleted.facts.orders).toMatchObject([{ tickets: [gone] }]);
+
+  orders.get(lost)!.time_expiration = terminal.market.clock.server() + 3;
+  const expired = [{ code: "order_expired", facts: { ticket: lost } }];
+  await expect.poll(told, { timeout: 12_000 }).toMatchObject([expired, undone]);
+  await core.stop();
+}, 40_000);
 
 test("an order is known as waiting as soon as it was sent: its user may close the program right away", async () => {
   const core = await startCore({ hooks: { waitingOrdersMs: 3_600_000 } });

@@ -30,8 +30,11 @@ export const isCloseOfOthers = ({ event, entry, reason, closed_here }: EaEvent):
 export const isPart = ({ volume }: { volume?: number }, held?: Pick<Position, "volume">): boolean =>
   volume !== undefined && held !== undefined && volume < held.volume - NOISE;
 
-/** A close of a part of its position, with what that held before. */
-interface PartClose extends LostClose {
+/** The lots that a position was to close, with what it held before. */
+type ClosedLots = Omit<LostClose, "token">;
+
+/** A close of a part of its position. */
+interface PartClose extends ClosedLots {
   /** Who prepared it, as `senderText` knows them. */
   by: string;
   /** When its answer came, or was given up. */
@@ -60,8 +63,8 @@ interface AskedClose {
 export class OwnCloses {
   /** By ticket, the earliest first: two AIs may close one at the same time. */
   readonly #asked = new Map<number, readonly AskedClose[]>();
-  /** By ticket, the last close of which no answer came. */
-  readonly #lost = new Map<number, Omit<LostClose, "ticket">>();
+  /** By their tokens, those of which no answer came. */
+  readonly #lost = new Map<string, ClosedLots>();
   /** By their tokens, those that were sent. */
   readonly #parts = new Map<string, PartClose>();
   /** By an AI (`lastingName`), its last close of everything of which it has heard no end. */
@@ -97,7 +100,13 @@ export class OwnCloses {
     if (fate === "refused") this.#parts.delete(token);
     else if (part) Object.assign(part, { endedAt: now, isLost: fate === "unknown" });
     if (fate !== "unknown" || request.action !== "close" || !held) return;
-    this.#lost.set(request.ticket, { volume: request.volume ?? held.volume, held: held.volume });
+    this.#lost.set(token, { ticket: request.ticket, volume: request.volume ?? held.volume, held: held.volume });
+  }
+
+  /** Its answer was lost, and by now it is known that it closed nothing. */
+  undone(token: string): void {
+    this.#parts.delete(token);
+    this.#lost.delete(token);
   }
 
   /**
@@ -125,7 +134,7 @@ export class OwnCloses {
 
   /** For a start: these answers were lost with the program, or before its end. */
   recover(lost: readonly LostClose[]): void {
-    for (const { ticket, ...close } of lost) this.#lost.set(ticket, close);
+    for (const { token, ...close } of lost) this.#lost.set(token, close);
   }
 
   /** Whether a close of this position has just left, or one of a part of it since the program's start. */
@@ -137,7 +146,7 @@ export class OwnCloses {
    * The last close of a part of this position whose answer had not come by then. Closing so many lots may be the same once
    * more; whoever closes all that it held before means all of it. `lateMs`: for how long a lost one may still be carried out.
    */
-  unanswered({ ticket, volume, since }: AskedPart, lateMs = 0): LostClose | undefined {
+  unanswered({ ticket, volume, since }: AskedPart, lateMs = 0): ClosedLots | undefined {
     const part = [...this.#parts.values()].findLast(
       ({ endedAt = Number.POSITIVE_INFINITY, isLost, ...one }) =>
         one.ticket === ticket && volume < one.held - NOISE && endedAt + (isLost ? lateMs : 0) >= since,
@@ -147,11 +156,11 @@ export class OwnCloses {
 
   /** Whoever closes a part once more, since no answer came, closes twice as much. `part`: what is asked for, if not all. */
   lostWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, part?: AskedPart): Reason[] {
-    const lost = this.#lost.get(ticket);
+    const lost = [...this.#lost.values()].findLast((one) => one.ticket === ticket);
     const isThrough = lost !== undefined && left < lost.held - NOISE;
     const out = part && this.unanswered(part, isThrough ? 0 : LATE_MS);
     return [
-      ...(isThrough ? [because("close_went_through", { ticket, ...lost, left })] : []),
+      ...(isThrough ? [because("close_went_through", { ...lost, left })] : []),
       ...(out ? [because("close_still_out", { ...out })] : []),
     ];
   }

@@ -49,22 +49,28 @@ const TAKEN = "action = 'open' AND outcome = 'executed'";
 /** The rows of whatever the broker has taken, or may have. */
 const LEFT = "outcome IN ('executed', 'unknown')";
 
-/** Those of parts of one entry with several targets. */
+/** An account's latest ones, without those whose answers were lost and of which it is known by now that nothing was done. */
+const DONE = `(SELECT * FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS sent
+  WHERE ${LEFT} AND NOT EXISTS (SELECT 1 FROM audit AS undone
+    WHERE undone.token = sent.token AND undone.id > sent.id AND undone.outcome = 'failed')) AS done`;
+
+/** The rows of parts of one entry with several targets. */
 const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
 
 /** Those of changes to a position's stop and target, or to a waiting order. */
 const CHANGED = "action IN ('modify', 'modify_order') AND outcome = 'executed'";
 
 /**
- * The latest rows (`done`) of whatever has closed or cancelled one of these tickets (`ended`). Whoever closed a part has ended
- * nothing, unless they count as well.
+ * The latest rows of whatever has closed or cancelled one of these tickets (`ended`). Whoever closed a part has ended nothing,
+ * unless they count as well.
  */
-const ENDINGS = `(SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS done, json_each(?) AS ended
-  WHERE ${LEFT} AND (
+const ENDINGS = `${DONE}, json_each(?) AS ended
+  WHERE (
     action IN ('cancel', 'close') AND request ->> 'ticket' = ended.value AND (? OR NOT EXISTS (
       SELECT 1 FROM audit AS asked WHERE asked.token = done.token AND asked.detail ->> 'stays_open' > 0))
     OR action = 'close_many' AND ',' || (request ->> 'tickets') || ',' LIKE '%,' || ended.value || ',%' AND NOT EXISTS (
-      SELECT 1 FROM json_each(done.detail, '$.skipped') AS kept WHERE kept.value ->> 'ticket' = ended.value))`;
+      SELECT 1 FROM audit AS told, json_each(told.detail, '$.skipped') AS kept
+      WHERE told.token = done.token AND kept.value ->> 'ticket' = ended.value))`;
 
 const COLUMNS = "id, at, outcome, token, action, symbol, request, detail, account, source, client";
 
@@ -526,8 +532,7 @@ export class AuditLog {
 
   /** Whether a cancel of this order went out lately. */
   hasCancelled(account: string, ticket: number): boolean {
-    const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
-       WHERE action = 'cancel' AND outcome IN ('executed', 'unknown') AND json_extract(request, '$.ticket') = ?`;
+    const query = `SELECT 1 FROM ${DONE} WHERE action = 'cancel' AND json_extract(request, '$.ticket') = ?`;
     return sql(this.#db, query).get(account, ticket) !== undefined;
   }
 
@@ -563,8 +568,7 @@ export class AuditLog {
 
   /** The automatic stops that the position was lately given, also those that it no longer has. */
   rulesSet(account: string, ticket: number): AutoRequest[] {
-    const query = `SELECT request FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
-       WHERE action = 'auto' AND ${LEFT} AND json_extract(request, '$.ticket') = ?`;
+    const query = `SELECT request FROM ${DONE} WHERE action = 'auto' AND json_extract(request, '$.ticket') = ?`;
     return sql<{ request: string }>(this.#db, query)
       .all(account, ticket)
       .map(({ request }) => JSON.parse(request));
@@ -576,9 +580,8 @@ export class AuditLog {
    */
   usersRule(account: string, ticket: number): (AutoRequest & { at: number }) | undefined {
     // What the program sets by itself only brings back what was there.
-    const query = `SELECT request, at, detail ->> 'by_user' AS by_user
-       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
-       WHERE action = 'auto' AND ${LEFT} AND json_extract(request, '$.ticket') = ? AND (source IS NOT NULL OR by_user)
+    const query = `SELECT request, at, detail ->> 'by_user' AS by_user FROM ${DONE}
+       WHERE action = 'auto' AND json_extract(request, '$.ticket') = ? AND (source IS NOT NULL OR by_user)
        ORDER BY id DESC LIMIT 1`;
     const last = sql<{ request: string; at: string; by_user: number | null }>(this.#db, query).get(account, ticket);
     return last?.by_user ? { ...JSON.parse(last.request), at: Date.parse(last.at) } : undefined;

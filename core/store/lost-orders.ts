@@ -21,6 +21,7 @@ export interface UnansweredOrder {
 
 /** A close whose answer was lost, with what its position held before. */
 export interface LostClose {
+  token: string;
   ticket: number;
   volume: number;
   held: number;
@@ -150,7 +151,7 @@ export class LostOrders {
   closes(account: string, ms: number): LostClose[] {
     return sql<LostClose>(
       this.#db,
-      `SELECT request ->> 'ticket' AS ticket, request ->> 'volume' AS volume, detail ->> 'held' AS held
+      `SELECT token, request ->> 'ticket' AS ticket, request ->> 'volume' AS volume, detail ->> 'held' AS held
        FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000) AS lost
        WHERE action = 'close' AND outcome = 'unknown' AND at > ? AND volume IS NOT NULL AND held IS NOT NULL
        AND NOT EXISTS (SELECT 1 FROM audit WHERE audit.token = lost.token AND outcome = 'failed') ORDER BY id`,

@@ -9,7 +9,7 @@ import { writer } from "../call/call.ts";
 import { gridHistory } from "../risk/bundles/grid-history.ts";
 import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
-import { APP_ALERT, type StoredEvent } from "../store/events.ts";
+import { AI_CHANGE, APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { noteJournalRead } from "./changed-wishes.ts";
 import { namesOf, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
@@ -30,13 +30,19 @@ const id = z.int().positive();
 
 const since = (days: number | undefined) => (days === undefined ? undefined : new Date(Date.now() - days * DAY_MS));
 
-/** Names the conditional order that opened a position: it may have done so while nobody watched. */
+/** The ticket of what it tells as opened, or as placed to wait. */
+const openedBy = ({ kind, data }: StoredEvent): unknown =>
+  kind === "deal"
+    ? data.entry === "IN" && data.position_id
+    : kind === AI_CHANGE && data.action === "open" && data.ticket;
+
+/** Names the conditional order that has opened or placed something: it may have done so while nobody watched. */
 function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEvent[] {
   const sent = rt.automations.list("conditional", { status: "sent" });
   return events.map((event) => {
-    const { kind, account, data } = event;
-    if (kind !== "deal" || data.entry !== "IN") return event;
-    const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === data.position_id);
+    const { account, data } = event;
+    const ticket = openedBy(event);
+    const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === ticket);
     return by ? { ...event, data: { ...data, conditional: by.id } } : event;
   });
 }

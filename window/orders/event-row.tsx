@@ -19,13 +19,16 @@ const text = (value: unknown) => String(value ?? "");
 const byAi = ({ ai }: ListedEvent["data"]): string =>
   typeof ai === "string" ? t("dari {ai}", { ai: senderText(ai, getLang()) }) : "";
 
+const byConditional = ({ conditional }: ListedEvent["data"]): string =>
+  conditional === undefined ? "" : t("lewat order bersyarat #{id}", { id: text(conditional) });
+
 interface DealProps {
   data: ListedEvent["data"];
   digits: number | undefined;
 }
 
 function Deal({ data, digits }: DealProps) {
-  const { entry, type, volume, symbol, price, reason, own, closed_here, stop, conditional } = data;
+  const { entry, type, volume, symbol, price, reason, own, closed_here, stop } = data;
   // What it brought with swap and costs. Until the history has the trade, only what the price made of it is known.
   const { net = data.profit } = data;
   // "OUT_BY": closed in MT5 by a position of the other side.
@@ -39,7 +42,7 @@ function Deal({ data, digits }: DealProps) {
   // Not every expert tells the reason of a deal that was made while ZUV was closed, but whose it is.
   const how = reason ?? (entry === "IN" && own === true ? "EXPERT" : undefined);
   const reasonText = typeof how === "string" ? dealCloseReason(how, closes, byUs) : "";
-  const why = conditional === undefined ? reasonText : t("lewat order bersyarat #{id}", { id: text(conditional) });
+  const why = byConditional(data) || reasonText;
   return (
     <>
       {word} <SideLabel side={side} /> {lotText(Number(volume))} <b>{text(symbol)}</b> {t("di")} {exact(price, digits)}
@@ -107,7 +110,7 @@ function told({ kind, data }: ListedEvent, digits: number | undefined, currency:
       const placed = type !== undefined && t("{order} dipasang di {price}", { order, price: exact(price, digits) });
       return joined(
         ": ",
-        joined(", ", `${text(data.symbol)} #${text(data.ticket)}`, byAi(data)),
+        joined(", ", `${text(data.symbol)} #${text(data.ticket)}`, byConditional(data), byAi(data)),
         changedText(changed, (level) => exact(level, digits)) || placed || t("Order dibatalkan"),
       );
     }

@@ -70,6 +70,8 @@ test.each([
 ])("what an AI has done is told with its name: %o", (done, told) => {
   const data = { symbol: "XAUUSD", ticket: 5, ai: "mcp:Claude", ...done };
   expect(eventText("ai_change", data, 2)).toContain(`XAUUSD #5, dari AI “Claude”: ${told}`);
+  const sent = eventText("ai_change", { ...data, conditional: 1 }, 2);
+  expect(sent).toContain(`XAUUSD #5, lewat order bersyarat #1, dari AI “Claude”: ${told}`);
 });
 
 test("a grid that reached its target is told in words", () => {
