@@ -79,7 +79,7 @@ async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, cha
  * Whose stop the change removes, or takes beyond where they have put it, so that only its user may: their own, or the one that
  * another AI (`ai`) has lately set. What an AI has tightened it may take back.
  */
-async function holderOf(
+export async function holderOf(
   guard: TradeGuard,
   entry: Position | PendingOrder,
   change: OrderChange,

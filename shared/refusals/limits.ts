@@ -335,6 +335,14 @@ export const LIMIT_REASONS = {
     en: ({ tickets, ais }) =>
       `The SL of ${tickets.map((ticket) => `#${ticket}`).join(", ")} was set a moment ago by ${aisText(ais, "en")}, so another AI can't remove it or move it away by itself. Only you can.`,
   }),
+  /** For an AI's new order. `at`: where its user had the stop of what an AI has just closed or cancelled. */
+  wider_than_ended: wording<{ ticket: number; at: number }>({
+    ai: "the user had put the stop of {ticket} at {at} themselves before an AI ended it a moment ago, and this order has no stop as near as that. So for some minutes only the user can send it, not an AI. Tell them: where the app's window shows its slip, they can send it there. An order whose stop lies no further away still works",
+    id: ({ ticket, at }) =>
+      `SL #${ticket} Anda pasang sendiri di ${number(at)} sebelum diakhiri AI barusan, dan SL order ini tidak sedekat itu. Jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.`,
+    en: ({ ticket, at }) =>
+      `You had put the SL of #${ticket} at ${number(at)} yourself before an AI ended it a moment ago, and this order has no SL as near as that. So an AI can't send it by itself. Only you can.`,
+  }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",
     id: "Kalau order bersyarat lain yang menunggu ({orders}) juga terkirim dan semua stop loss kena, hasil asisten hari ini menjadi −{loss} USD; batas rugi harian {most} USD. Yang syaratnya terpenuhi saat batas itu tidak cukup lagi akan ditolak.",

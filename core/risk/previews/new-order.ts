@@ -50,6 +50,7 @@ import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, type Sta
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
+import { widerAgain } from "../wider-again.ts";
 import { addingWarnings, doubtsOf, openAgainst, oppositeWarnings, unsureLike } from "./beside.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
@@ -181,6 +182,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),
     ...reopens(request, closedBefore),
+    ...(isRead ? await widerAgain(guard, [request]) : []),
     ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
     ...(ofGrid || typeof broker_check !== "object"
       ? []

@@ -835,3 +835,28 @@ test("an order that its user has placed and cancelled themselves is brought back
   await expect(place()).rejects.toThrow("the user has deleted SELL_LIMIT 0.01 EURUSD");
   await expect(place()).resolves.toMatchObject({ executed: true });
 });
+
+test("what had a nearer stop of its user's an AI closes or cancels freely, but brings back with a wider one only by their press", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) - distance;
+  const told = "had put the stop of";
+  for (const [end, order, users] of [
+    ["preview_close_position", { ...buy, sl: at(30) }, at(10)],
+    ["preview_cancel_order", { ...buy, side: "SELL", type: "limit", price: at(-30), sl: at(-60) }, at(-40)],
+  ] as const) {
+    const { result } = await confirm(await call("preview_order", order));
+    const { positions, orders } = terminal.account;
+    (positions.get(result.order) ?? orders.get(result.order))!.sl = users;
+    await confirm(await call(end, { ticket: result.order }));
+    const again = await call("preview_order", order);
+    expect(again.warnings.join()).toMatch(`${told} ${result.order} at ${users}`);
+    await expect(confirm(again)).rejects.toThrow(told);
+    const levels = { ...order, tps: [order.sl > entry_price ? at(90) : at(-90)] };
+    await expect(call("place_bracket_order", levels)).resolves.toMatchObject({ executed: false });
+    await expect(confirm(await call("preview_order", { ...order, sl: users }))).resolves.toMatchObject({
+      executed: true,
+    });
+    await expect(sendAsOwner(again)).resolves.toMatchObject({ executed: true });
+  }
+});
