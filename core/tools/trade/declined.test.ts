@@ -744,6 +744,30 @@ test("an AI that undoes its user's take profit or order price reads that first, 
   await expect.poll(async () => usersLevels(await change(at(40)))).toEqual([removed]);
 });
 
+test("an AI that sets a stop or target again which its user has taken off reads that first", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) + distance;
+  for (const [tool, order] of [
+    ["preview_modify_position", buy],
+    ["preview_modify_order", { ...buy, type: "limit", price: at(-50) }],
+  ] as const) {
+    const preview = await call("preview_order", { ...order, sl: at(-60), tp: at(60) });
+    const { result } = await confirm(preview).catch(() => confirm(preview));
+    const { positions, orders } = terminal.account;
+    const change = () => call(tool, { ticket: result.order, sl: at(-55), tp: at(55) });
+    expect(usersLevels(await change())).toEqual([]);
+    Object.assign((positions.get(result.order) ?? orders.get(result.order))!, { sl: 0, tp: 0 });
+    const removed = { tickets: [result.order], now: 0 };
+    await expect
+      .poll(async () => usersLevels(await change()))
+      .toEqual([
+        { what: "stop loss", ...removed, to: at(-55) },
+        { what: "take profit", ...removed, to: at(55) },
+      ]);
+  }
+});
+
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
 const click = async (tool: string, input: Record<string, unknown>, granted = "position", asked = false) => {
   const by = { kind: "ai", client: "mcp", session: name, name, click: { granted, asked } } as const;
