@@ -215,6 +215,12 @@ export const LIMIT_REASONS = {
     id: "Rugi di stop loss {loss} {currency}, yaitu {percent}% dari ekuitas akun. Periksa lot dan SL-nya.",
     en: "The loss at the stop is {loss} {currency}, which is {percent}% of the account's equity. Check the lot and the SL.",
   }),
+  /** For lots that were worked out from a risk. */
+  stop_just_neared: wording<{ volume: number; distance: number; before: number }>({
+    ai: "the price has come near this stop since you last read it: {distance} away now, {before} then. So the risk gives more lots, {volume} in all, and a small move loses all of it. Check the price and the stop",
+    id: "Harga sudah mendekati SL ini: jaraknya tinggal {distance}, tadi {before}. Jadi lot dari risikonya membesar menjadi {volume}. Periksa harga dan SL-nya.",
+    en: "The price has come near this SL: {distance} away now, {before} before. So the lot for this risk has grown to {volume}. Check the price and the SL.",
+  }),
   stop_far: wording<{ sl: number; price: number }>({
     ai: "the stop loss {sl} lies very far from the price now ({price}) and protects next to nothing. It is a price, not a distance",
     id: "SL {sl} sangat jauh dari harga sekarang ({price}) dan hampir tidak melindungi apa pun. Isi SL dengan harga, bukan jarak atau pips.",

@@ -42,6 +42,7 @@ import {
   riskProblems,
 } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
+import { nearedStopWarnings } from "../neared-stop.ts";
 import { inDigits } from "../off-tick.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
@@ -225,7 +226,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
   const atMarket = type === "market" && { entry, clicked, worst, byRisk };
   const { expires_in_minutes: removedAfter, bracket, unread, wrong_at: wrongAt } = order;
-  const unreadCostly = [...costly, ...shareLostWarnings(before, entering)];
+  const neared = order.unread && order.by_risk ? nearedStopWarnings(info, entering) : [];
+  const unreadCostly = [...costly, ...neared, ...shareLostWarnings(before, entering)];
   const ofUnread = unread && {
     unread,
     wrongAt,
