@@ -7,10 +7,10 @@ import { theCall } from "../call/call.ts";
 import type { Holding } from "./stop-out.ts";
 import { fixed } from "./volume.ts";
 
-/** The client has just read how things stand with this symbol. */
-export async function notePriceRead(broker: Broker, text: string): Promise<void> {
+/** The client has just read how things stand, with this symbol if it has named one. */
+export async function notePriceRead(broker: Broker, text: unknown): Promise<void> {
   const { thread } = theCall();
-  if (!thread) return;
+  if (!thread || typeof text !== "string") return;
   const info = await resolveSymbol(broker, text)
     .then((symbol) => broker.getSymbolInfo(symbol))
     .catch(() => undefined);

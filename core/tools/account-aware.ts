@@ -306,7 +306,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
         going({ agreed: yes?.agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
       const answer = (await isOld) ? markedOld(told) : told;
-      if ((tool.live || orders) && typeof args.symbol === "string") await notePriceRead(account.broker, args.symbol);
+      if (tool.live && tool.does === "reads") await notePriceRead(account.broker, args.symbol);
       if (tool.does === "previews" && isRecord(answer)) {
         const repeated = account.guard.replaceEarlier(String(answer.confirm_token));
         if (repeated.length > 0) answer.instead_of = repeated;
