@@ -417,6 +417,17 @@ describe("a bracket by risk", () => {
       expect(warning).toContain("send only that, not the whole entry again: the same call with a volume below 0.1");
   });
 
+  test("an AI that has read the price when its stop was twice as far away hears once what has become of the lots", async () => {
+    const thread = {};
+    const ask = (tool: string, input: object) =>
+      begin(callerNamed("mcp"), () => core.call(tool, { ...input }), { thread });
+    const send = () => ask("place_bracket_order", { ...IDEA, tps: [4010], risk_usd: 50 });
+    await ask("calc_lot_size", { ...GOLD, side: "BUY", risk_usd: 50, sl_price: IDEA.sl });
+    terminal.setPrice("XAUUSD", 3997, 20);
+    await expect(send()).rejects.toThrow("2 away now, 5 then. So the risk gives more lots, 0.25 in all");
+    expect(await send()).toMatchObject({ executed: true, total_volume: 0.25 });
+  });
+
   test("an AI that has only the lots worked out is told that they risk much of the equity", async () => {
     const size = { ...GOLD, risk_usd: 4000, sl_distance: 400 };
     const { notes } = await begin(callerNamed("mcp"), () => core.call("calc_lot_size", size));

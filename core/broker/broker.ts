@@ -69,8 +69,10 @@ export interface Broker {
   renumbered(first: number, now: number): void;
   /** The ticket under which this program knows the position that the terminal lists, or has listed, under this one. */
   firstTicket(ticket: number): number;
-  /** Whether this position was seen with a stop, or a target, since the program began. */
-  hadLevel(ticket: number, level: Level): boolean;
+  /** Whether this position, or order while it waited, was seen with a stop, or a target, since the program began. */
+  hadLevel(ticket: number, level: Level, waited?: boolean): boolean;
+  /** All that was listed within this time, as it was last. What has filled is a position. */
+  listedWithin(ms: number): (Position | PendingOrder)[];
   /** Whether this order was listed as waiting since the program began. */
   wasWaiting(ticket: number): boolean;
   /**

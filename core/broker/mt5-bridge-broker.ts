@@ -109,8 +109,8 @@ export class Mt5BridgeBroker implements Broker {
   readonly #tolerant = tolerantReads(this.#raw);
   readonly checked = checkedReads(this.#raw);
   readonly #nettingSigns = new NettingSigns();
-  readonly #levels = new LevelsSeen();
-  readonly #waited = new Set<number>();
+  readonly #levels = new LevelsSeen<Position>();
+  readonly #waited = new LevelsSeen<PendingOrder>();
   readonly #renumbered = new RenumberedPositions();
   /** As its expert has told last; not every one does. */
   #hedging: boolean | undefined;
@@ -145,12 +145,18 @@ export class Mt5BridgeBroker implements Broker {
     return this.#renumbered.firstTicket(ticket);
   }
 
-  hadLevel(ticket: number, level: Level): boolean {
-    return this.#levels.has(ticket, level);
+  hadLevel(ticket: number, level: Level, waited = false): boolean {
+    return (waited ? this.#waited : this.#levels).has(ticket, level);
+  }
+
+  listedWithin(ms: number): (Position | PendingOrder)[] {
+    const time = steadyNow() - ms;
+    const all = [...this.#waited.since(time), ...this.#levels.since(time)];
+    return [...new Map(all.map((entry) => [entry.ticket, entry])).values()];
   }
 
   wasWaiting(ticket: number): boolean {
-    return this.#waited.has(ticket);
+    return this.#waited.knows(ticket);
   }
 
   isLoading(): boolean {
@@ -188,7 +194,7 @@ export class Mt5BridgeBroker implements Broker {
   async #readPositions(): Promise<Position[]> {
     const line = this.#line;
     const listed = await this.#entries<Position>(this.#snapshot()?.positions, "positions");
-    const positions = this.#levels.note(this.#renumbered.positionsAsOpened(listed));
+    const positions = this.#levels.note(this.#renumbered.positionsAsOpened(listed), steadyNow());
     line.readAt = steadyNow();
     if (positions.length > 0) line.before = NOTHING;
     line.positions = this.isLoading() && line.before.positions.length > 0 ? await this.#onceLoaded(line) : positions;
@@ -218,7 +224,7 @@ export class Mt5BridgeBroker implements Broker {
     const orders = await this.#entries<PendingOrder>(this.#snapshot()?.orders, "orders");
     this.#renumbered.tellApart(orders);
     if (orders.length > 0) line.before = NOTHING;
-    for (const order of orders) this.#waited.add(order?.ticket);
+    this.#waited.note(orders, steadyNow());
     line.orders = this.isLoading() && line.before.orders.length > 0 ? await this.#unfilled(line) : orders;
     return line.orders;
   }

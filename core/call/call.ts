@@ -3,6 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import type { SymbolInfo } from "../bridge/records.ts";
 import { sleepCount, stoodStill } from "../steady-clock.ts";
 import type { UserWish } from "../store/context/records.ts";
 import type { AccountScope } from "../store/db.ts";
@@ -112,6 +113,8 @@ export interface Thread {
   wishes?: readonly UserWish[];
   /** The symbols of each watchlist as the client last read them, by account and name in small letters. */
   lists?: Map<string, readonly string[]>;
+  /** The prices of each symbol as the client last read of it. */
+  prices?: Map<string, Pick<SymbolInfo, "bid" | "ask">>;
   /** When the model began the reply that its present calls stand in: none of them has read what came of another. */
   read?: number;
   /** When its talk had last looked for all its lost orders, by accounts; and when in one whole list, by account and tool. */

@@ -52,6 +52,7 @@ import { answerOrShown } from "./shown-done.ts";
 import { ticketsOf } from "./turns.ts";
 import { noteUnclosed } from "./unclosed.ts";
 import { isUnread, unmeantProblems } from "./unread.ts";
+import { widerAgain } from "./wider-again.ts";
 
 const INVALID_VOLUME = 10014;
 const NO_CHANGES = 10025;
@@ -218,6 +219,7 @@ async function recheck(
     if (problems.length === 0) problems = await recheckAgainst(guard, preview);
     if (problems.length === 0) problems = await recheckReopens(guard, preview);
     if (problems.length === 0 && !whole) problems = await beyondDayProblems(guard, [request]);
+    if (problems.length === 0 && !whole) problems = await widerAgain(guard, [request]);
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);

@@ -52,7 +52,8 @@ async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, lev
     if (!ai && !isAt(at, to)) users = to;
     at = to;
   }
-  const wasTakenOff = level === "tp" && now === 0 && at !== 0 && broker.hadLevel(ticket, level);
+  const wasTakenOff =
+    level !== "price" && now === 0 && at !== 0 && broker.hadLevel(ticket, level, !("profit" in entry));
   const isByRule = async () => isStop && "profit" in entry && (await canBeByRule(guard, [entry]));
   return wasTakenOff || (wasMoved(now) && !(await isByRule())) ? now : users;
 }
@@ -79,7 +80,7 @@ async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, cha
  * Whose stop the change removes, or takes beyond where they have put it, so that only its user may: their own, or the one that
  * another AI (`ai`) has lately set. What an AI has tightened it may take back.
  */
-async function holderOf(
+export async function holderOf(
   guard: TradeGuard,
   entry: Position | PendingOrder,
   change: OrderChange,
@@ -114,7 +115,7 @@ export async function usersLevelWarnings(
     const { [level]: to } = change;
     const now = levelOf(entry, level);
     const isStop = level === "sl";
-    if (to === undefined || isAt(to, now) || (isStop && (holder || now === 0))) continue;
+    if (to === undefined || isAt(to, now) || (isStop && holder)) continue;
     const set = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, level);
     const last = set.at(-1);
     // What an AI has proposed its user has only agreed to.

@@ -59,7 +59,7 @@ export class PaperAccount {
   /** Every record passes it on its way out; with it a test makes the terminal give impossible figures. */
   bend: <T extends object>(kind: RecordKind, record: T) => T = (_, record) => record;
   #ticket = 100;
-  readonly #levels = new LevelsSeen();
+  readonly #levels = new LevelsSeen<Position>();
 
   get gold(): SymbolInfo {
     return this.symbols.get("XAUUSD")!;
@@ -72,7 +72,10 @@ export class PaperAccount {
       ),
     getPositions: async () =>
       this.#answer("positions", () =>
-        this.#levels.note(this.#listed(this.positions).map((one) => this.bend("position", { ...one }))),
+        this.#levels.note(
+          this.#listed(this.positions).map((one) => this.bend("position", { ...one })),
+          0,
+        ),
       ),
     getPendingOrders: async () =>
       this.#answer("orders", () => this.#listed(this.orders).map((one) => this.bend("order", { ...one }))),
@@ -92,6 +95,7 @@ export class PaperAccount {
     checked: checkedReads(this.#raw),
     wasWaiting: () => false,
     isLoading: () => false,
+    listedWithin: () => [],
     hadLevel: (ticket: number, level: Level) => this.#levels.has(ticket, level),
     prime: (_: PrimeTarget) => this.#ask("snapshot").catch(() => {}),
     isNetting: async () => this.account.hedging === false,

@@ -318,7 +318,13 @@ export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[
     "auto_stop_just_removed",
     "level_removed",
   ] as const;
-  const ofUsers = ["users_own_stop", "others_own_stop", "user_loosens_stop", "user_opens_beyond_day"] as const;
+  const ofUsers = [
+    "users_own_stop",
+    "others_own_stop",
+    "user_loosens_stop",
+    "user_opens_beyond_day",
+    "wider_than_ended",
+  ] as const;
   if (isFor(why, "click_too_old", ...ofUsers, ...ofNews)) return true;
   if ("legs" in preview || byAi() || !(preview.held ?? preview.heldEach)?.inSlip) return false;
   return isFor(why, "part_closed_since", "position_grown") && !isFor(why, "position_turned");

@@ -894,6 +894,34 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(asked.at(-1)).toMatchObject({ op: "restore", log: [{ id: "firing" }, { id: "firing" }] });
   });
 
+  test("a price alert that has fired before an AI's change of it was answered counts that, and waits again at its own price", async () => {
+    const alert = { symbol: "EURUSD", price: 1.1, name: "", state: "active", count: 0, created: 1 };
+    const [moved, named] = ["moved", "named"].map((id) => ({ ...alert, id }));
+    const fired = { state: "fired", count: 1 };
+    let alerts: object[] = [moved, named];
+    answers.snapshot = () => alerts;
+    answers.restore = ({ list }) => {
+      alerts = list as object[];
+      return { changed: 1 };
+    };
+    answers.ui_click = () => {
+      const told = () => ({ alerts: { list: alerts, log: [] }, chart: null });
+      const was = told();
+      alerts = [
+        { ...moved, price: 1, ...fired },
+        { ...named, name: "AI's", ...fired },
+      ];
+      return { kind: "alert", undo: { was, left: told() } };
+    };
+    await port("ui_click", { ref: "e1" });
+    await actions.undoAi();
+    // The window takes the state of one that has fired more often since.
+    expect(alerts).toEqual([
+      { ...moved, count: 1 },
+      { ...named, ...fired },
+    ]);
+  });
+
   test("an alert that went along with a drawing goes back with it", async () => {
     await core.terminal();
     const call = await tools();

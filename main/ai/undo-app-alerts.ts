@@ -19,6 +19,9 @@ export type AskAppAlerts = (
 /** The fields that the window writes by itself: an alert's firings, and the account that has its drawn lines. */
 const SELF_WRITTEN = ["state", "count", "lastFired", "firedBid", "lastStamp", "held", "account"];
 
+/** Those by which the window knows whether one has fired since it told of it. */
+const FIRINGS = ["count", "lastFired"];
+
 /** What an alert waits for. */
 const CONDITION = ["op", "price", "price2", "bars", "source", "event", "line", "and"];
 /** The fields by which the window ends an alert in each of these states. */
@@ -124,9 +127,13 @@ function takenBack(alert?: AppAlert, old?: AppAlert, left?: AppAlert): AppAlert 
   const fields = [...new Set([...Object.keys(old), ...Object.keys(alert)])];
   const isTheAis = (field: string) => same(alert[field], left[field]);
   const merged = Object.fromEntries(fields.map((field) => [field, (isTheAis(field) ? old : alert)[field]]));
+  // It has fired so often all the same, maybe while the AI's change was still being answered.
+  for (const field of FIRINGS) merged[field] = alert[field];
   // What has fired at the AI's price has still to fire at its own.
-  const isEndedByAi = ENDED_BY[alert.state]?.some((field) => isTheAis(field) && !same(old[field], left[field]));
+  const endedBy = ENDED_BY[alert.state];
+  const isEndedByAi = endedBy?.some((field) => isTheAis(field) && !same(old[field], left[field]));
   if (isEndedByAi) Object.assign(merged, { state: old.state, firedBid: undefined, lastStamp: undefined });
+  else if (endedBy) merged.state = alert.state;
   return Object.fromEntries(Object.entries(merged).filter(([, value]) => value !== undefined)) as AppAlert;
 }
 

@@ -215,6 +215,12 @@ export const LIMIT_REASONS = {
     id: "Rugi di stop loss {loss} {currency}, yaitu {percent}% dari ekuitas akun. Periksa lot dan SL-nya.",
     en: "The loss at the stop is {loss} {currency}, which is {percent}% of the account's equity. Check the lot and the SL.",
   }),
+  /** For lots that were worked out from a risk. */
+  stop_just_neared: wording<{ volume: number; distance: number; before: number }>({
+    ai: "the price has come near this stop since you last read it: {distance} away now, {before} then. So the risk gives more lots, {volume} in all, and a small move loses all of it. Check the price and the stop",
+    id: "Harga sudah mendekati SL ini: jaraknya tinggal {distance}, tadi {before}. Jadi lot dari risikonya membesar menjadi {volume}. Periksa harga dan SL-nya.",
+    en: "The price has come near this SL: {distance} away now, {before} before. So the lot for this risk has grown to {volume}. Check the price and the SL.",
+  }),
   stop_far: wording<{ sl: number; price: number }>({
     ai: "the stop loss {sl} lies very far from the price now ({price}) and protects next to nothing. It is a price, not a distance",
     id: "SL {sl} sangat jauh dari harga sekarang ({price}) dan hampir tidak melindungi apa pun. Isi SL dengan harga, bukan jarak atau pips.",
@@ -334,6 +340,14 @@ export const LIMIT_REASONS = {
       `SL ${tickets.map((ticket) => `#${ticket}`).join(", ")} baru saja dipasang oleh ${aisText(ais, "id")}, jadi AI lain tidak bisa menghapus atau menjauhkannya sendiri. Hanya Anda yang bisa.`,
     en: ({ tickets, ais }) =>
       `The SL of ${tickets.map((ticket) => `#${ticket}`).join(", ")} was set a moment ago by ${aisText(ais, "en")}, so another AI can't remove it or move it away by itself. Only you can.`,
+  }),
+  /** For an AI's new order. `at`: where its user had the stop of what an AI has just closed or cancelled. */
+  wider_than_ended: wording<{ ticket: number; at: number }>({
+    ai: "the user had put the stop of {ticket} at {at} themselves before an AI ended it a moment ago, and this order has no stop as near as that. So for some minutes only the user can send it, not an AI. Tell them: where the app's window shows its slip, they can send it there. An order whose stop lies no further away still works",
+    id: ({ ticket, at }) =>
+      `SL #${ticket} Anda pasang sendiri di ${number(at)} sebelum diakhiri AI barusan, dan SL order ini tidak sedekat itu. Jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.`,
+    en: ({ ticket, at }) =>
+      `You had put the SL of #${ticket} at ${number(at)} yourself before an AI ended it a moment ago, and this order has no SL as near as that. So an AI can't send it by itself. Only you can.`,
   }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",

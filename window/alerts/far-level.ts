@@ -29,10 +29,16 @@ export function farMoveText(distance: number, { symbol, price, digits }: SymbolP
   );
 }
 
-/** Between which values a study moves, where `level` lies beyond them: an RSI of 150 would be waited for in vain. */
+/**
+ * Between which values a study moves, where `level` lies beyond them: an RSI of 150 would be waited for in vain. So would one of
+ * 0.3, which was meant as 30%.
+ */
 export function missedRange(type: string, level: number): readonly [least: number, most: number] | undefined {
   const range = findStudy(type)?.range;
-  return range && (level < range[0] || level > range[1]) ? range : undefined;
+  if (!range) return undefined;
+  const [least, most] = range;
+  const isShare = most - least === 100 && level !== 0 && Math.abs(level) < 1;
+  return isShare || level < least || level > most ? range : undefined;
 }
 
 /** What to ask before an alert waits for a value that its study doesn't come to; none for one that it may. */

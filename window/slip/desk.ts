@@ -298,10 +298,21 @@ export class SlipDesk {
     for (const slip of slips) await this.#withdraw(slip, "over");
   };
 
-  /** What this one would ask about was closed or cancelled while it waited: its AI hears that, and its user isn't asked. */
+  #ofAis(): readonly SlipSession[] {
+    const shown = this.shown();
+    return [...(shown?.request.from === undefined ? [] : [shown]), ...this.#waiting];
+  }
+
+  /** All that AIs ask, what its user reads before what waits. */
+  asked = (): readonly SlipPreview[] => this.#asked(this.#ofAis());
+
+  /** What this one asks about was closed or cancelled meanwhile: its AI hears that, and its user isn't asked. */
   withdrawGone = async (token: string): Promise<void> => {
-    const slip = this.#waiting.find(({ phase }) => previewOf(phase)?.confirm_token === token);
-    if (slip?.phase.at === "ready") await this.#withdraw(slip, "gone");
+    const slip = this.#ofAis().find(({ phase }) => previewOf(phase)?.confirm_token === token);
+    if (slip?.phase.at !== "ready" || !(await slip.decline("gone"))) return;
+    // What else it tells its user may not have read yet.
+    this.#remove(slip);
+    this.#letGo(slip);
   };
 
   #putAside(isMeant: (request: SlipRequest) => boolean): void {
@@ -469,7 +480,7 @@ export class SlipDesk {
     await this.#withdraw(slip, isOver ? "over" : undefined);
   }
 
-  async #withdraw(slip: SlipSession, why?: "over" | "gone"): Promise<void> {
+  async #withdraw(slip: SlipSession, why?: "over"): Promise<void> {
     if (await slip.decline(why)) this.#end(slip);
   }
 

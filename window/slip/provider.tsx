@@ -6,6 +6,7 @@ import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { emit, listen } from "../base/state/events.ts";
+import { holdPresses } from "../base/state/held-presses.ts";
 import { typing } from "../base/state/typing.ts";
 import { behindLock, topModal } from "../base/widgets/layers.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
@@ -125,22 +126,26 @@ function useTellSeen(token: string | undefined): void {
   }, [token]);
 }
 
-/** Watches what a slip that waits is to ask about. */
-function WaitingSlip({ preview, desk }: { preview: SlipPreview; desk: SlipDesk }) {
+/** Watches what an AI's slip asks about, or is to. */
+function AskedSlip({ preview, desk }: { preview: SlipPreview; desk: SlipDesk }) {
   const { account, confirm_token: token } = preview;
   const isGone = useGone(preview, account)?.isAll === true;
   useEffect(() => {
     if (!isGone) return;
-    const timer = setTimeout(() => void desk.withdrawGone(token), RENUMBERED_MS);
+    const timer = setTimeout(() => {
+      // What lies under it comes under the hand.
+      if (desk.shown()?.request.preview?.confirm_token === token) holdPresses("screen");
+      void desk.withdrawGone(token);
+    }, RENUMBERED_MS);
     return () => clearTimeout(timer);
   }, [isGone, token, desk]);
   return null;
 }
 
-function WaitingSlips({ desk }: { desk: SlipDesk }) {
-  const [waiting, setWaiting] = useState(desk.waiting);
-  useEffect(() => desk.subscribe(() => setWaiting(desk.waiting())), [desk]);
-  return waiting.map((preview) => <WaitingSlip key={preview.confirm_token} {...{ preview, desk }} />);
+function AskedSlips({ desk }: { desk: SlipDesk }) {
+  const [asked, setAsked] = useState(desk.asked);
+  useEffect(() => desk.subscribe(() => setAsked(desk.asked())), [desk]);
+  return asked.map((preview) => <AskedSlip key={preview.confirm_token} {...{ preview, desk }} />);
 }
 
 /** Stays while an AI's slips take each other's place: however fast they come, their user can put them away. */
@@ -173,7 +178,7 @@ export function SlipProvider({ children }: { children: ReactNode }) {
   return (
     <SlipContext value={desk}>
       {children}
-      <WaitingSlips desk={desk} />
+      <AskedSlips desk={desk} />
       {slip && <SlipPlace key={slip.place} slip={slip} desk={desk} />}
     </SlipContext>
   );

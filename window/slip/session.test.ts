@@ -1263,19 +1263,25 @@ test("what came of an order comes back over nothing that its user has open, unle
   }
 });
 
-test("what a slip was to ask about has closed while it waited: it doesn't come, and its AI hears why", async () => {
-  const { desk: slips, open, gate, hand } = desk();
-  let ends = () => {};
-  hand.busy = new Promise((resolve) => {
-    ends = resolve;
-  });
-  open({ ...ofAi, preview: { ...preview, about: { ...about, action: "modify", ticket: 7 } } });
-  await slips.withdrawGone("a");
-  expect([slips.heldBack(), gate.declined]).toEqual([[], ["gone a"]]);
-  ends();
-  await hand.busy;
-  expect(slips.shown()).toBeUndefined();
-});
+test.each(["while it waited", "while it stood there"])(
+  "what an AI's slip asks about has closed %s: it goes, and its AI hears why",
+  async (when) => {
+    const { desk: slips, open, gate, hand } = desk();
+    let ends = () => {};
+    if (when === "while it waited") {
+      hand.busy = new Promise((resolve) => {
+        ends = resolve;
+      });
+    }
+    open({ ...ofAi, preview: { ...preview, about: { ...about, action: "modify", ticket: 7 } } });
+    expect(slips.asked()).toHaveLength(1);
+    await slips.withdrawGone("a");
+    expect([slips.asked(), gate.declined]).toEqual([[], ["gone a"]]);
+    ends();
+    await hand.busy;
+    expect(slips.shown()).toBeUndefined();
+  },
+);
 
 test("what the chat had prepared before its user stopped it waits behind its step", async () => {
   const { desk: slips, open, clock, hand } = desk();

@@ -160,7 +160,7 @@ export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<
 export const lotsOf = ({ request }: StoredPreview): number => (request.action === "open" ? request.volume : 0);
 
 /** The new orders of it. */
-export const ordersOf = ({ legs }: Bundle): OpenRequest[] =>
+export const ordersOf = ({ legs }: Pick<Bundle, "legs">): OpenRequest[] =>
   legs.flatMap(({ preview: { request } }) => (request.action === "open" ? request : []));
 
 export function bundleRow({ token, kind, symbol, grid_id, account }: Bundle) {

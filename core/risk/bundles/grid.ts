@@ -24,7 +24,8 @@ import {
   stopOutWarnings,
 } from "../stop-out.ts";
 import { fixed, lossBeyond, stepDecimals } from "../volume.ts";
-import { previewWhole } from "./bundle.ts";
+import { widerAgain } from "../wider-again.ts";
+import { ordersOf, previewWhole } from "./bundle.ts";
 import { comingOf } from "./end-sending.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
@@ -112,6 +113,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   );
   const closed = await justClosed(guard, { symbol, side: request.side });
   warnings.push(...reopens({ symbol, side: request.side }, closed));
+  warnings.push(...(await widerAgain(guard, ordersOf(made))));
   warnings.push(...oppositeWarnings({ type: legs[0].type, side: request.side }, symbol, holdings));
   warnings.push(...insideSpreadWarnings(info, ofGrid));
   const spread = fixed(moneyPerPrice(info, Math.min(...legs.map(({ volume }) => volume))) * (info.ask - info.bid), 2);

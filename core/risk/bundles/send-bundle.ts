@@ -28,6 +28,7 @@ import { removedStopProblems } from "../removed-levels.ts";
 import { HangingError } from "../shown-done.ts";
 import { goesAtOnce, requestsOf, ticketsOf } from "../turns.ts";
 import { closedUnanswered } from "../unclosed.ts";
+import { widerAgain } from "../wider-again.ts";
 import {
   type Bundle,
   type BundleLeg,
@@ -449,6 +450,7 @@ async function refuseMovedPrice(guard: TradeGuard, bundle: Bundle, clicked?: num
   await refuseFor(guard, bundle, () => recheckAgainst(guard, bundle));
   await refuseFor(guard, bundle, () => recheckReopens(guard, bundle));
   await refuseFor(guard, bundle, () => beyondDayProblems(guard, orders));
+  await refuseFor(guard, bundle, () => widerAgain(guard, orders));
 }
 
 /** Its stops are judged together: some of them may come nearer. */

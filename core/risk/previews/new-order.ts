@@ -42,6 +42,7 @@ import {
   riskProblems,
 } from "../loss.ts";
 import { magicOfNewOrder } from "../magic.ts";
+import { nearedStopWarnings } from "../neared-stop.ts";
 import { inDigits } from "../off-tick.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
@@ -50,6 +51,7 @@ import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, type Sta
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
+import { widerAgain } from "../wider-again.ts";
 import { addingWarnings, doubtsOf, openAgainst, oppositeWarnings, unsureLike } from "./beside.ts";
 import { pendingPriceProblems } from "./pending-order.ts";
 import { type BrokerCheck, brokerCheck, refuseUnmarked } from "./prepared.ts";
@@ -181,6 +183,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),
     ...reopens(request, closedBefore),
+    ...(isRead ? await widerAgain(guard, [request]) : []),
     ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
     ...(ofGrid || typeof broker_check !== "object"
       ? []
@@ -223,7 +226,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
   const atMarket = type === "market" && { entry, clicked, worst, byRisk };
   const { expires_in_minutes: removedAfter, bracket, unread, wrong_at: wrongAt } = order;
-  const unreadCostly = [...costly, ...shareLostWarnings(before, entering)];
+  const neared = order.unread && order.by_risk ? nearedStopWarnings(info, entering) : [];
+  const unreadCostly = [...costly, ...neared, ...shareLostWarnings(before, entering)];
   const ofUnread = unread && {
     unread,
     wrongAt,

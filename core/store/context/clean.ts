@@ -27,6 +27,7 @@ export function cleanNote(input: Partial<NoteBody>): NoteBody {
     symbols: cutList(input.symbols, 40, 10),
     prices: (input.prices ?? []).slice(0, 10),
     strategy_id: input.strategy_id ?? null,
+    ...(input.changed_by && { changed_by: input.changed_by }),
   };
 }
 

@@ -35,6 +35,8 @@ export interface NoteBody {
   symbols: string[];
   prices: PriceMark[];
   strategy_id: number | null;
+  /** The AI that has changed it last, as a writer. */
+  changed_by?: string;
 }
 
 export interface ContextNote extends NoteBody, Written {

@@ -39,6 +39,7 @@ import { timing } from "../../risk/timing.ts";
 import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
+import { widerAgain } from "../../risk/wider-again.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
@@ -277,6 +278,9 @@ export const conditionalTools = [
       const unclear = unitsPerUsd(currency) ? [] : notInUsd(guard.limits, currency);
       const risk = unclear.length > 0 ? unclear : riskWhenMet(guard.limits, planned, info, currency);
       if (risk.length > 0) refused.push(...risk, ...passed);
+      refused.push(
+        ...(await widerAgain(guard, [{ symbol, side: order.side, price: entryWhenMet(planned, info), sl: order.sl }])),
+      );
       if (refused.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, refused);
       }

@@ -151,7 +151,7 @@ export const sessionTools = [
     run({ id, open_questions: open, ...change }, rt) {
       // It stays marked as corrected by the user, so nothing in it may be an AI's later word.
       if (byAi() && rt.context.getNote(id)?.edited_by_user) throw refuse("kept_by_user", { what: "note" });
-      return rt.context.updateNote(id, { ...change, open }, !byAi());
+      return rt.context.updateNote(id, { ...change, open, ...(byAi() && { changed_by: writer() }) }, !byAi());
     },
   }),
 ];

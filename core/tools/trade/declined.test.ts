@@ -744,6 +744,30 @@ test("an AI that undoes its user's take profit or order price reads that first, 
   await expect.poll(async () => usersLevels(await change(at(40)))).toEqual([removed]);
 });
 
+test("an AI that sets a stop or target again which its user has taken off reads that first", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) + distance;
+  for (const [tool, order] of [
+    ["preview_modify_position", buy],
+    ["preview_modify_order", { ...buy, type: "limit", price: at(-50) }],
+  ] as const) {
+    const preview = await call("preview_order", { ...order, sl: at(-60), tp: at(60) });
+    const { result } = await confirm(preview).catch(() => confirm(preview));
+    const { positions, orders } = terminal.account;
+    const change = () => call(tool, { ticket: result.order, sl: at(-55), tp: at(55) });
+    expect(usersLevels(await change())).toEqual([]);
+    Object.assign((positions.get(result.order) ?? orders.get(result.order))!, { sl: 0, tp: 0 });
+    const removed = { tickets: [result.order], now: 0 };
+    await expect
+      .poll(async () => usersLevels(await change()))
+      .toEqual([
+        { what: "stop loss", ...removed, to: at(-55) },
+        { what: "take profit", ...removed, to: at(55) },
+      ]);
+  }
+});
+
 /** A click of the same AI in the window, whose user lets AIs click there unasked, or is asked. */
 const click = async (tool: string, input: Record<string, unknown>, granted = "position", asked = false) => {
   const by = { kind: "ai", client: "mcp", session: name, name, click: { granted, asked } } as const;
@@ -834,4 +858,29 @@ test("an order that its user has placed and cancelled themselves is brought back
   const place = () => call("place_bracket_order", { ...levels, tps: [1.25] });
   await expect(place()).rejects.toThrow("the user has deleted SELL_LIMIT 0.01 EURUSD");
   await expect(place()).resolves.toMatchObject({ executed: true });
+});
+
+test("what had a nearer stop of its user's an AI closes or cancels freely, but brings back with a wider one only by their press", async () => {
+  closeAll();
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) - distance;
+  const told = "had put the stop of";
+  for (const [end, order, users] of [
+    ["preview_close_position", { ...buy, sl: at(30) }, at(10)],
+    ["preview_cancel_order", { ...buy, side: "SELL", type: "limit", price: at(-30), sl: at(-60) }, at(-40)],
+  ] as const) {
+    const { result } = await confirm(await call("preview_order", order));
+    const { positions, orders } = terminal.account;
+    (positions.get(result.order) ?? orders.get(result.order))!.sl = users;
+    await confirm(await call(end, { ticket: result.order }));
+    const again = await call("preview_order", order);
+    expect(again.warnings.join()).toMatch(`${told} ${result.order} at ${users}`);
+    await expect(confirm(again)).rejects.toThrow(told);
+    const levels = { ...order, tps: [order.sl > entry_price ? at(90) : at(-90)] };
+    await expect(call("place_bracket_order", levels)).resolves.toMatchObject({ executed: false });
+    await expect(confirm(await call("preview_order", { ...order, sl: users }))).resolves.toMatchObject({
+      executed: true,
+    });
+    await expect(sendAsOwner(again)).resolves.toMatchObject({ executed: true });
+  }
 });

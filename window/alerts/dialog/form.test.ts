@@ -140,6 +140,7 @@ test.each<[Partial<ConditionRowForm>, boolean]>([
 
 test.each<[Partial<ConditionRowForm>, boolean]>([
   [{ price: "700" }, true],
+  [{ price: "0.3" }, true],
   [{ op: "inside", price: "70", price2: "-5" }, true],
   [{ price: "100" }, false],
   [{ src: 1, price: "700" }, false],

@@ -1,0 +1,43 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
+import { orderSide } from "../analysis/positions.ts";
+import { NOISE } from "../analysis/round.ts";
+import type { OpenRequest } from "../bridge/records.ts";
+import { theCall } from "../call/call.ts";
+import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
+import type { TradeGuard } from "./guard.ts";
+import { holderOf } from "./loosened-stops.ts";
+
+/**
+ * Why an AI may not send these new orders, which are one trade, by itself: an AI has just closed or cancelled what had a nearer
+ * stop, which was its user's. It would loosen that by a way round. Closing never waits, so the new order does.
+ */
+export async function widerAgain(
+  guard: TradeGuard,
+  orders: readonly Pick<OpenRequest, "symbol" | "side" | "price" | "stoplimit" | "sl">[],
+): Promise<Reason[]> {
+  const { audit, broker, opts } = guard;
+  const { by, arranged } = theCall();
+  if (by.kind !== "ai" || arranged || orders.length === 0 || isUsersYes()) return [];
+  const [{ symbol, side }] = orders;
+  const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
+  const ended = broker
+    .listedWithin(REMEMBERED_MS)
+    .filter((one) => one.symbol === symbol && orderSide(one.type) === side && one.sl > 0)
+    .filter(({ ticket }) => !listed.some((one) => one.ticket === ticket))
+    .filter(({ ticket }) => audit.closersOf(opts.accountKey ?? "", ticket).some((ai) => ai !== null));
+  if (ended.length === 0) return [];
+  const { bid, ask } = await broker.checked.getSymbolInfo(symbol);
+  for (const entry of ended) {
+    for (const { sl = 0, price: given, stoplimit } of orders) {
+      const price = stoplimit ?? given ?? (side === "BUY" ? ask : bid);
+      const isOpen = "profit" in entry;
+      // The price may have left that stop behind, and then any new one lies beyond it.
+      const isNearer = isOpen && sl > 0 && Math.abs(price - sl) <= Math.abs(entry.price_current - entry.sl) + NOISE;
+      const holder = isNearer ? undefined : await holderOf(guard, entry, isOpen ? { sl } : { price, sl });
+      // What is another AI's was told as it was ended.
+      if (holder && !holder.ai) return [because("wider_than_ended", { ticket: entry.ticket, at: holder.at })];
+    }
+  }
+  return [];
+}
