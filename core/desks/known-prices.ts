@@ -1,36 +1,24 @@
 import { directionOf, referencePrice } from "../analysis/positions.ts";
-import type { Position, SymbolInfo } from "../bridge/records.ts";
+import type { Position } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { type Thread, theCall } from "../call/call.ts";
 
 /** As a part of the way to the stop: once the price has gone so far, a decision was made about another market. */
 export const LEFT_BEHIND = 0.5;
 
-/** What a desk's AI knows of the prices in its session. */
-interface Known {
-  /** By symbol, as the AI has read it last. */
-  quotes: Map<string, Pick<SymbolInfo, "bid" | "ask">>;
-  /** The symbols that it knows to have moved: what it closes there it closes on purpose. */
-  told: Set<string>;
-}
+/** By session, the symbols that a desk's AI knows to have moved: what it closes there it closes on purpose. */
+const told = new WeakMap<Thread, Set<string>>();
 
-const known = new WeakMap<Thread, Known>();
+/** What the symbol stood at when the client that calls read of it last. */
+export const quoteKnown = (symbol: string) => theCall().thread?.prices?.get(symbol);
 
-function knownNow(): Known | undefined {
-  const { by, thread } = theCall();
-  if (by.kind !== "seat" || !thread) return undefined;
-  const now = known.get(thread) ?? { quotes: new Map(), told: new Set() };
-  known.set(thread, now);
-  return now;
-}
-
-/** What the symbol stood at when the AI that calls read of it last; nothing for everybody else. */
-export const quoteKnown = (symbol: string) => knownNow()?.quotes.get(symbol);
-
-/** The AI that calls reads at what these symbols stand now. One without a price tells nothing. */
+/** The client that calls reads at what these symbols stand now. One without a price tells nothing. */
 export async function noteQuotes(broker: Pick<Broker, "getSymbolInfo">, symbols: readonly string[]): Promise<void> {
-  const quotes = knownNow()?.quotes;
-  const note = async (symbol: string) => void quotes?.set(symbol, await broker.getSymbolInfo(symbol));
+  const { thread } = theCall();
+  if (!thread) return;
+  thread.prices ??= new Map();
+  const { prices } = thread;
+  const note = async (symbol: string) => void prices.set(symbol, await broker.getSymbolInfo(symbol));
   await Promise.allSettled([...new Set(symbols)].map(note));
 }
 
@@ -44,12 +32,14 @@ export function movedSinceRead(
   stop: number,
   began?: number,
 ): string | undefined {
-  const { quotes, told } = knownNow() ?? {};
+  const { by, thread } = theCall();
+  if (by.kind !== "seat" || !thread) return undefined;
   const direction = directionOf(type);
-  const quote = quotes?.get(symbol);
+  const quote = quoteKnown(symbol);
   const read = quote ? referencePrice(quote, direction) : began;
-  if (!told || told.has(symbol) || read === undefined) return undefined;
+  const known = told.get(thread) ?? new Set();
+  if (known.has(symbol) || read === undefined) return undefined;
   if (!((now - read) * direction > LEFT_BEHIND * Math.abs(price_open - stop))) return undefined;
-  told.add(symbol);
+  told.set(thread, known.add(symbol));
   return `${symbol} stands at ${now} by now, no longer at ${read}: it has moved far in favour of position ${ticket} while you were deciding`;
 }

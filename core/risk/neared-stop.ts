@@ -1,23 +1,9 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
-import type { Broker } from "../broker/broker.ts";
-import { resolveSymbol } from "../broker/symbol-names.ts";
-import { theCall } from "../call/call.ts";
+import { quoteKnown } from "../desks/known-prices.ts";
 import type { Holding } from "./stop-out.ts";
 import { fixed } from "./volume.ts";
-
-/** The client has just read how things stand, with this symbol if it has named one. */
-export async function notePriceRead(broker: Broker, text: unknown): Promise<void> {
-  const { thread } = theCall();
-  if (!thread || typeof text !== "string") return;
-  const info = await resolveSymbol(broker, text)
-    .then((symbol) => broker.getSymbolInfo(symbol))
-    .catch(() => undefined);
-  if (!info) return;
-  thread.prices ??= new Map();
-  thread.prices.set(info.symbol, info);
-}
 
 /**
  * Of lots that were worked out from a risk: they grow as the price nears the stop. Once that is only half as far away as when
@@ -27,7 +13,7 @@ export function nearedStopWarnings(
   { symbol, digits }: SymbolInfo,
   { side, from, sl, volume }: Pick<Holding, "side" | "from" | "sl" | "volume">,
 ): Reason[] {
-  const then = theCall().thread?.prices?.get(symbol);
+  const then = quoteKnown(symbol);
   if (!then || !sl) return [];
   const before = side === "BUY" ? then.ask - sl : sl - then.bid;
   const distance = Math.abs(from - sl);

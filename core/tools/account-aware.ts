@@ -11,7 +11,6 @@ import { BridgeNotConnectedError } from "../bridge/server.ts";
 import { lacksItsBroker } from "../broker/line.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { byAi, going, lastingName, onAccount, type Thread, talkOf, theCall } from "../call/call.ts";
-import { notePriceRead } from "../risk/neared-stop.ts";
 import type { Runtime } from "../runtime.ts";
 import { admit, type Yes } from "./admit.ts";
 import { unheardOn } from "./agent/unheard.ts";
@@ -308,7 +307,6 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       );
       await notePricesRead(tool, told, account, rt);
       const answer = (await isOld) ? markedOld(told) : told;
-      if (tool.live && tool.does === "reads") await notePriceRead(account.broker, args.symbol);
       if (tool.does === "previews" && isRecord(answer)) {
         const repeated = account.guard.replaceEarlier(String(answer.confirm_token));
         if (repeated.length > 0) answer.instead_of = repeated;
