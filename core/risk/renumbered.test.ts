@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
@@ -238,6 +239,22 @@ test.each(["while the program was closed", "before its terminal listed it"])(
   },
   30_000,
 );
+
+test("a position with another ticket is known once its terminal has fetched its deals", async () => {
+  const { terminal, tickets, rules, whileClosed, listed } = await start([0]);
+  await expect.poll(rules).toHaveLength(1);
+  const { account } = terminal;
+  let now = 0;
+  const deals = [...account.deals];
+  await whileClosed(() => {
+    now = account.renumber(tickets[0]).ticket;
+    account.deals.length = 0;
+  });
+  await expect.poll(listed).toEqual([expect.objectContaining({ ticket: now })]);
+  await sleep(500);
+  account.deals.push(...deals);
+  await expect.poll(rules, { timeout: 10_000 }).toEqual([[now, 5]]);
+});
 
 test("where a renumbered position can't be told for sure, its user hears that its automatic stop is gone", async () => {
   const { terminal, tickets, rules, news } = await start([0]);

@@ -11,6 +11,7 @@ import type { Level } from "../broker/levels-seen.ts";
 import { withTickets } from "../broker/renumbered-positions.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { Turns } from "../desks/turns.ts";
+import { steadyNow } from "../steady-clock.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { RenumberedPosition } from "../store/owed.ts";
 import type { TradeGuard } from "./guard.ts";
@@ -18,6 +19,8 @@ import type { TradeGuard } from "./guard.ts";
 const DAY_S = 86_400;
 /** So long after it was opened, a terminal surely lists a position with its deal, and all that was opened with it. */
 const LISTED_S = 30;
+/** So long a terminal that has just started may take to fetch the deals of what it lists. */
+const FETCHED_MS = 60_000;
 
 type Levels = Partial<Record<Level, number>>;
 
@@ -44,6 +47,8 @@ interface Strange {
 const turns = new Turns<TradeGuard>();
 /** The positions of each account that are known by their ticket. */
 const known = new WeakMap<TradeGuard, Map<number, Listed>>();
+/** By ticket, until when the deals of a position that nobody knows may still come. */
+const awaited = new WeakMap<TradeGuard, Map<number, number>>();
 
 /**
  * Finds the positions to which their broker has given another ticket, as when it charges the swap overnight. No event tells of
@@ -123,7 +128,17 @@ export function findRenumbered({ key, broker, guard }: TradingAccount, lastHeard
       matched.push({ first, now, last, symbol });
     }
     const isFound = new Set(firsts.values());
-    const unknown = unmatched.flatMap(({ position, isOld }) => (isOld && !firsts.has(position) ? position : []));
+    const mayCome = ({ ticket, time }: Position) => {
+      if (unheld.length === 0 || deals.some((deal) => deal.time === time)) return false;
+      const ends = awaited.get(guard) ?? new Map<number, number>();
+      awaited.set(guard, ends);
+      const end = ends.get(ticket) ?? steadyNow() + FETCHED_MS;
+      ends.set(ticket, end);
+      return steadyNow() < end;
+    };
+    const unknown = unmatched.flatMap(({ position, isOld }) =>
+      isOld && !firsts.has(position) && !mayCome(position) ? position : [],
+    );
     for (const position of unknown) note(position);
     for (const [symbol, those] of groupBy(unknown, (one) => one.symbol)) {
       // One of them may be that of a rule which has lost its position. Of what was over before the start its user has heard.
