@@ -131,6 +131,8 @@ export const isListed = (rt: Runtime, account: string): boolean =>
 export async function makeWay(rt: Runtime): Promise<void> {
   const { key, broker } = rt.account();
   if (!broker.condSupported() || keptOn(rt, key).length === 0) return;
+  // One that it has dropped while this program was closed isn't taken out of it, but has ended.
+  if (!isListed(rt, key)) await followEntries(rt, key, await broker.condList());
   const leaving = rt.automations.list("conditional", { status: "triggered", account: key });
   await takeOut(rt, key, await expertsShare(rt, key, leaving));
 }

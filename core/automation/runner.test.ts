@@ -13,7 +13,7 @@ import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { closeDb, openDb } from "../store/db.ts";
-import { tellRemovedConditionals } from "./ea-conditions.ts";
+import { afterDeal, tellRemovedConditionals } from "./ea-conditions.ts";
 import { eaParams } from "./ea-handover.ts";
 import { eaCondsDirty } from "./ea-state.ts";
 import { settleLostAnswers } from "./lost-answers.ts";
@@ -1409,11 +1409,12 @@ describe("orders that the expert keeps", () => {
   });
 
   test.each([
-    ["given to it", undefined],
-    ["watched here", ["EURUSD"]],
+    ["given to it", undefined, false],
+    ["watched here", ["EURUSD"], false],
+    ["watched here, as after a deal,", ["EURUSD"], true],
   ])(
     "that it dropped while this program was closed end, those that it loses later are %s again",
-    async (_, allowed) => {
+    async (_, allowed, deal) => {
       await start("1.27");
       const [dropped, lost] = [await arm(2010), await arm(2020)];
       await pass();
@@ -1422,6 +1423,7 @@ describe("orders that the expert keeps", () => {
       await apart(() => start("1.27", { folder: core.folder }));
       terminal.expert.conditions.set(lost, conditions.get(lost)!);
       if (allowed) core.rt.saveDefaultLimits({ ...core.rt.riskFile().default, allowed_symbols: allowed });
+      if (deal) await core.rt.withAccount(ACCOUNT, () => afterDeal(core.rt));
       await core.rt.tellExperts();
       terminal.expert.conditions.clear();
       eaCondsDirty(ACCOUNT);
