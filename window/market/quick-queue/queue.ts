@@ -40,8 +40,11 @@ const FATAL = [
 /** Trading disabled, a closed market, too many requests, and Algo Trading switched off by the broker or the user. */
 const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_027];
 
-/** An order like it may have gone through already: its user is asked before there are two. */
-export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since"] as const;
+/**
+ * An order like it may have gone through already, and its user is asked before there are two; or it would bring the account
+ * close to a margin call.
+ */
+export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since", "near_margin_call"] as const;
 
 const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
