@@ -344,6 +344,7 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (byAi()) guard.opts.onAiSends?.(preview.token);
   // Whoever sends another order has read of those before it on its preview. An AI's user may not have.
   if (!dryRun && theCall().by.kind === "owner") guard.unsure.told(earlier);
+  if (preview.marginLevel && theCall().by.kind === "owner") guard.marginRoom.agree(preview.marginLevel, guard.now());
   // The preview was read by whoever asked for it, and its own closes are no news to an AI.
   const talk = talkOf() ?? talkOf(preview);
   const ending = preview.request.action.startsWith("close") || preview.request.action === "cancel";
@@ -394,6 +395,9 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   }
   guard.unsure.end(token);
   guard.closes.answered(token, result);
+  if (preview.request.action === "open" && result.check) {
+    guard.marginRoom.note(preview.symbol, preview.request.volume, result.check);
+  }
   if (opens) guard.sent.add(dryRun);
   if (!dryRun) noteTicket(guard, preview, result);
   if (!dryRun && preview.request.action === "modify") noteOwnLevels(guard, preview.request);

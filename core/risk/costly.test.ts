@@ -47,8 +47,9 @@ test.each<[string, string, object, object, string]>([
 
 test("an AI's order that only comes close to a margin call is sent, and says so", async () => {
   const near = expect.stringContaining("close to the broker's margin call");
-  const sell = { side: "SELL", volume: 5 };
-  await core.call("quick_order", { symbol: "XAUUSD", ...sell });
+  const sell = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 5 };
+  const { confirm_token } = await core.call("preview_order", sell);
+  await core.call("confirm_trade", { confirm_token });
   const [quick, bracket] = [
     { side: "SELL", volume: 1 },
     { side: "SELL", volume: 1, sl: 4801, tps: [4790, 4780] },

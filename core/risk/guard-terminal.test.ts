@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
+import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
 import { begin, callerNamed, OWNER } from "../call/call.ts";
@@ -15,8 +16,8 @@ const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01 } as c
 
 let running: Awaited<ReturnType<typeof guardedTerminal>> | undefined;
 afterEach(() => running?.stop());
-const start = async (limits: Partial<RiskLimits>) => {
-  running = await guardedTerminal(limits);
+const start = async (limits: Partial<RiskLimits>, options?: Partial<TerminalOptions>) => {
+  running = await guardedTerminal(limits, options);
   return running;
 };
 
@@ -583,6 +584,33 @@ test("a preview costs the terminal one snapshot and one validation, the second q
   // One for the bracket as a whole, then the preview of its first order.
   const bracket = await cost(() => guard.bracket({ ...buy, volume: 0.02, sl: 1000, tps: [8000, 9000] }));
   expect(bracket.slice(0, 2)).toEqual(["snapshot", "snapshot"]);
+});
+
+test("a click that brings the account close to a margin call asks first, also in a burst; its user's yes holds for the next ones", async () => {
+  const { guard, terminal } = await start({}, { balance: 400, leverage: 500 });
+  vi.spyOn(guard, "now").mockImplementation(() => now);
+  let now = 1_000_000;
+  terminal.setPrice("XAUUSD", 5000, 0);
+  const click = (volume: number) => guard.quickOpen({ ...buy, volume, clicked_price: 5000 });
+  const asks = "close to the broker's margin call";
+  // Each 0.01 lot takes 10 USD of margin.
+  for (let n = 1; n <= 19; n++) await click(0.01);
+  expect(terminal.commands().filter(({ params }) => params.dry === "1")).toHaveLength(1);
+  await expect(click(0.01)).rejects.toThrow(asks);
+  // Whoever gets out by the other button, or locks a loss, waits for no question.
+  const sold = await guard.quickOpen({ ...buy, side: "SELL", clicked_price: 5000 });
+  terminal.close(sold.result.order!);
+
+  // One click reads a preview as well, but its user doesn't.
+  const isAsked = async (more: object) => isFor((await guard.previewOpen({ ...buy, ...more })).why, "near_margin_call");
+  expect(await isAsked({ clicked_price: 5000 })).toBe(true);
+  await guard.confirm((await guard.previewOpen(buy)).confirm_token);
+  expect([await isAsked({ clicked_price: 5000 }), await isAsked({})]).toEqual([false, true]);
+  for (let n = 1; n <= 5; n++) await click(0.01);
+  await expect(click(0.01)).rejects.toThrow(asks);
+  terminal.close([...terminal.account.positions.keys()][0]);
+  now += 3_600_000;
+  await expect(click(0.01)).rejects.toThrow(asks);
 });
 
 test("a position whose swap is more than its profit isn't closed as one in profit", async () => {

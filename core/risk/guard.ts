@@ -34,6 +34,7 @@ import { Declined, doneBy } from "./declined.ts";
 import { addWarnings } from "./filled.ts";
 import type { GuardOptions } from "./guard-options.ts";
 import { aiStopReason } from "./halt.ts";
+import { MarginRoom } from "./margin-room.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { changeRests } from "./order-rest.ts";
 import { OthersEntries } from "./others-entries.ts";
@@ -111,6 +112,7 @@ export class TradeGuard {
   /** The refusals that stand in the log. */
   readonly #written = new WeakSet<Refusal>();
   quickBurst: QuickBurst | undefined;
+  readonly marginRoom = new MarginRoom();
   /** The latest price that the expert has told of the symbol on the chart or of a burst, and when. */
   lastPrice: (Price & { at: number }) | undefined;
   /** The ids that this guard has given to grids. */
@@ -170,6 +172,7 @@ export class TradeGuard {
 
   forgetPreviews(modeChanged = false): number {
     this.quickBurst = undefined;
+    this.marginRoom.forget();
     return this.previews.forget(modeChanged);
   }
 

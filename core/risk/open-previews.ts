@@ -119,6 +119,8 @@ export interface StoredPreview extends Confirmable {
   brackets?: readonly BracketSending[];
   /** The tokens of the earlier orders whose answers were lost, and of which its reader was told. */
   earlier?: readonly string[];
+  /** The margin level that it leaves, where its reader was warned of that. */
+  marginLevel?: number;
   /** Those of them that have closed again. */
   closed?: readonly string[];
 }

@@ -1,4 +1,4 @@
-import type { SymbolInfo } from "../bridge/records.ts";
+import type { AccountInfo, SymbolInfo } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
 
 /** How long the figures of a quick order's check are good for the next clicks. */
@@ -9,6 +9,7 @@ export interface QuickCheck {
   /** When it began to read its figures. A slow line ages them, and so does an order that is answered late. */
   at: number;
   info: SymbolInfo;
+  account: AccountInfo;
   /** The most lots of an order that it covers. */
   volume: number;
   /** How many orders it covers: the entries that were free, and no more than the day bears of their spreads. */

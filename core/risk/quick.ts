@@ -134,8 +134,9 @@ function goesOn(
   symbol: string,
   quick: QuickOrder,
 ): boolean {
-  const { info } = burst.check;
+  const { info, account: before, opens } = burst.check;
   const { volume } = quick;
+  const lots = (guard.sent.count - opens + 1) * burst.check.volume;
   return (
     !guard.broker.knownNetting() &&
     burst.account === account &&
@@ -143,6 +144,7 @@ function goesOn(
     coversNext(guard, burst.check) &&
     volume <= burst.check.volume &&
     !hasMoved(guard, info) &&
+    !guard.marginRoom.mayAskFor(before, symbol, lots, guard.now()) &&
     [
       ...lotProblems(guard.limits, volume),
       ...volumeProblems(info, volume),

@@ -3,6 +3,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
 import { NOISE } from "../../analysis/round.ts";
+import { exact, sum } from "../../analysis/sum.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
 import type { OrderType, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
@@ -155,9 +156,17 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const request = openRequest(guard, order, symbol, info, account.server_time);
   if (quick) await refuseUnmarked(guard, request, symbol);
   const ofOrder = orderFigures(order, entry, info, account.currency);
-  const [broker_check, holdings]: [BrokerCheck, Holding[]] = quick
-    ? ["skipped", []]
-    : await Promise.all([brokerCheck(guard, request, symbol), holdingsOn(broker, symbol)]);
+  const { marginRoom } = guard;
+  // An AI client hears of the margin in its answer.
+  const isQuickClick = quick && !theCall().thread;
+  const isClick = isQuickClick || order.clicked_price !== undefined;
+  const protects = isClick && (await onlyProtects(guard, symbol, order));
+  const mayAsk = isQuickClick && !protects && marginRoom.mayAskFor(account, symbol, volume, at);
+  const [broker_check, holdings]: [BrokerCheck, Holding[]] = await Promise.all([
+    quick && !mayAsk ? "skipped" : brokerCheck(guard, request, symbol),
+    quick ? [] : holdingsOn(broker, symbol),
+  ]);
+  if (typeof broker_check === "object") marginRoom.note(symbol, volume, broker_check);
   const margin = typeof broker_check === "object" ? broker_check.margin : 0;
   const before = { account, info, holdings, marginPerLot: margin / volume };
   // The broker tells the level before the order pays its spread.
@@ -171,8 +180,13 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const costly = costlyWarnings(before, { ...entering, type, rule: order.rule });
   const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
   const doubts = unsure ? doubtsOf(guard, request, unsure, quick) : [];
+  const marginLevel =
+    ofGrid || typeof broker_check !== "object" ? undefined : isChecked ? levelNow(broker_check) : levelAt(after, entry);
+  const isTold = marginLevel && (!isClick || (!protects && marginRoom.asksAt(account, marginLevel, at)));
+  const nearCall = isTold ? marginCallWarnings(account, marginLevel) : [];
+  const asksFirst = [...doubts, ...nearCall];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
-  if (quick && doubts.length > 0 && !theCall().thread) throw guard.refusal(asked, symbol, doubts);
+  if (isQuickClick && asksFirst.length > 0) throw guard.refusal(asked, symbol, asksFirst);
   // Of what nobody reads, the gate tells right before it leaves.
   const isRead = !ofGrid && !order.unread && !order.bracket;
   const closedBefore = isRead ? await justClosed(guard, request) : [];
@@ -185,9 +199,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...reopens(request, closedBefore),
     ...(isRead ? await widerAgain(guard, [request]) : []),
     ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
-    ...(ofGrid || typeof broker_check !== "object"
-      ? []
-      : marginCallWarnings(account, isChecked ? levelNow(broker_check) : levelAt(after, entry))),
+    ...nearCall,
     ...(order.sl ? [] : [because("no_stop_loss")]),
     ...costly,
     ...farLevelWarnings(info, order, entry),
@@ -222,7 +234,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     broker_check,
   };
   const inDay = day ? ordersInDay(limits, account.currency, day, ofOrder.spread_cost) : Number.POSITIVE_INFINITY;
-  const check: QuickCheck = { at, info, volume, covers: Math.min(room.most - entries.count, inDay), opens };
+  const check: QuickCheck = { at, info, account, volume, covers: Math.min(room.most - entries.count, inDay), opens };
   const { clicked_price: clicked, worst_price: worst, by_risk: byRisk } = order;
   const atMarket = type === "market" && { entry, clicked, worst, byRisk };
   const { expires_in_minutes: removedAfter, bracket, unread, wrong_at: wrongAt } = order;
@@ -235,8 +247,20 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   };
   const { earlier, closed } = unsure ?? {};
   const against = ofGrid || bracket ? [] : openAgainst(side, holdings);
-  const beside = { earlier, closed, against, ...(isRead && { reopened: closedBefore.map(({ ticket }) => ticket) }) };
+  const beside = {
+    earlier,
+    closed,
+    against,
+    ...(nearCall.length > 0 && { marginLevel }),
+    ...(isRead && { reopened: closedBefore.map(({ ticket }) => ticket) }),
+  };
   return { request, symbol, figures, removedAfter, bracket, check, ...beside, ...atMarket, ...ofUnread };
+}
+
+/** Whether it only takes lots out of what is open, or hedges that: a click that protects is asked about no margin. */
+async function onlyProtects({ broker }: TradeGuard, symbol: string, { side, volume }: NewOrder): Promise<boolean> {
+  const open = (await broker.getPositions()).filter((position) => position.symbol === symbol);
+  return exact(sum(open, (one) => (one.type === side ? -one.volume : one.volume))) >= volume;
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */

@@ -78,6 +78,8 @@ export interface Prepared<F extends Figures = Figures> {
   earlier?: readonly string[];
   /** For a new order: the open positions that it goes against. */
   against?: readonly Holding[];
+  /** For a new order: the margin level that it leaves, where its preview warns of that. */
+  marginLevel?: number;
 }
 
 /** A position that is to close, as it was read. */

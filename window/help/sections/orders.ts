@@ -45,8 +45,8 @@ export const orderChart: WrittenSection = {
       "The Sell and Buy buttons above the chart make a market order without SL and TP. The lot between them is remembered per account and symbol.",
     ],
     [
-      "Tombol itu punya tiga mode, di [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] bertanya dulu. [One-click] langsung mengirim, dan terkunci sampai order itu selesai. [Beast] langsung mengirim dan boleh diklik berkali-kali.",
-      "The buttons have three modes, in [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] asks first. [One-click] sends at once, and locks until that order is done. [Beast] sends at once and may be clicked again and again.",
+      "Tombol itu punya tiga mode, di [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] bertanya dulu. [One-click] langsung mengirim, dan terkunci sampai order itu selesai. [Beast] langsung mengirim dan boleh diklik berkali-kali. Kalau order itu membuat akun hampir margin call, slip terbuka dulu.",
+      "The buttons have three modes, in [Pengaturan > Order dan risiko > Order cepat dari chart]. [Slip konfirmasi] asks first. [One-click] sends at once, and locks until that order is done. [Beast] sends at once and may be clicked again and again. If the order would bring the account close to a margin call, the slip opens first.",
     ],
     [
       "Mode itu diingat per akun. Bawaannya [Beast]. Klik pertama di sebuah akun belum mengirim apa pun: Anda diminta memilih [Pakai Beast] atau [Pakai slip konfirmasi]. Bila Anda baru mulai, pilih slip.",

@@ -52,6 +52,8 @@ export interface Fill {
   against?: { held: Side; volume: number };
   /** Why the pause around news was not kept, where MT5 told no calendar. */
   unkept?: Reason;
+  /** Why MT5 would have sent nothing, where an order was only validated. */
+  blocked?: Reason;
   /** The fill less the price at the click. */
   gap?: number;
 }
@@ -94,8 +96,10 @@ export function fillOf(reply: TradeReply, { click, digits, lot }: QuickClick): F
   const part = filled < lot ? filled : undefined;
   const against = why.find(({ code }) => code === "opposite_held")?.facts as Fill["against"];
   const unkept = why.find(({ code }) => code === "news_unread");
-  if (!fill || fill < 0) return { order, part, against, unkept };
-  return { order, part, against, unkept, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
+  const blocked = why.find(({ code }) => code === "trading_blocked_now");
+  const told = { order, part, against, unkept, blocked };
+  if (!fill || fill < 0) return told;
+  return { ...told, fill, gap: click === undefined ? undefined : roundTo(fill - click, digits) };
 }
 
 const partText = ({ part }: Fill): string | undefined =>
@@ -109,8 +113,9 @@ const againstText = ({ against }: Fill): string | undefined =>
     lots: lotText(against.volume),
   });
 
-/** What an order that went through did otherwise than its user meant. */
-export const unexpectedText = (fill: Fill): string => [againstText(fill), partText(fill)].filter(Boolean).join(" ");
+/** What an order that went through did otherwise than its user meant, or would have done. */
+export const unexpectedText = (fill: Fill): string =>
+  [fill.blocked && toUser(fill.blocked), againstText(fill), partText(fill)].filter(Boolean).join(" ");
 
 export const unkeptText = ({ unkept }: Fill): string | undefined => unkept && toUser(unkept);
 
@@ -144,7 +149,7 @@ export function beastJobText(job: BeastJob, limit: number, ageSec: number): stri
     queue: () => t("Antre"),
     fly: () => t("Dikirim ke MT5"),
     sent: () => sentText(job),
-    dry: () => t("Mode simulasi: divalidasi, tidak dikirim"),
+    dry: () => [unexpectedText(job), t("Mode simulasi: divalidasi, tidak dikirim")].filter(Boolean).join(" "),
     unknown: () => t("Belum pasti: {why}", { why }),
     checked: () => t("Tanpa jawaban MT5, sudah Anda periksa"),
     fail: () => t("Gagal: {why}", { why }),

@@ -6,7 +6,7 @@ import { asActor } from "../../base/data/actor.ts";
 import { beastJobText, type QuickClick } from "./job.ts";
 import { BeastQueue, type QueueRules } from "./queue.ts";
 import { queueSummary } from "./summary.ts";
-import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "./testing.ts";
+import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED, validated } from "./testing.ts";
 
 setLang("id");
 beforeEach(() => void vi.useFakeTimers());
@@ -281,6 +281,14 @@ test("a click that needs a question first is its slip's; those behind it are can
   await answer(refusal(why));
   expect(states()).toEqual(["cut"]);
   expect(onDone).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 1, reasons: [why] }));
+});
+
+test("a click in simulation says that MT5 blocks trading", async () => {
+  const { click, answer, summary } = openQueue();
+  click();
+  await answer(validated(because("trading_blocked_now", { why: [because("account_read_only")] })));
+  const status = expect.stringMatching(/^MT5 memblokir trading di akun ini.* Mode simulasi: divalidasi, tidak dikirim/);
+  expect(summary()).toMatchObject({ headline: "1 divalidasi", status, bad: true });
 });
 
 test("an AI that is stopped sends none of its waiting clicks, which are declined to it, and its user's go out", async () => {

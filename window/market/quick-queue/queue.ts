@@ -19,7 +19,7 @@ const HOLD_MS = 3000;
 /** An order that takes longer has slept with the computer, or the broker is in trouble. */
 const LONG_MS = 20_000;
 const AUTO_CLEAR_MS = 6000;
-/** Long enough to be noticed by whoever thinks they are out. */
+/** Long enough to be noticed by whoever thinks they are out, or that their orders would go through. */
 const AGAINST_CLEAR_MS = 15_000;
 const HISTORY = 200;
 
@@ -40,8 +40,11 @@ const FATAL = [
 /** Trading disabled, a closed market, too many requests, and Algo Trading switched off by the broker or the user. */
 const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_027];
 
-/** An order like it may have gone through already: its user is asked before there are two. */
-export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since"] as const;
+/**
+ * An order like it may have gone through already, and its user is asked before there are two; or it would bring the account
+ * close to a margin call.
+ */
+export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since", "near_margin_call"] as const;
 
 const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));
@@ -309,7 +312,7 @@ export class BeastQueue {
       this.#opened.set(result.order, symbol);
       this.#endClosed();
     }
-    return this.#change(job, executed ? { st: "sent", ...fillOf(result, job) } : { st: "dry" });
+    return this.#change(job, { st: executed ? "sent" : "dry", ...fillOf(result, job) });
   }
 
   #tookLong(ms: number): void {
@@ -369,7 +372,7 @@ export class BeastQueue {
     const { jobs, earlier, note } = this.#state.get();
     const isWhole = (job: BeastJob) => isGood(job) && job.part === undefined;
     const allWell = !note && jobs.every(isWhole) && earlier.partial + earlier.bad + earlier.cancelled === 0;
-    const ms = jobs.some(({ against }) => against) ? AGAINST_CLEAR_MS : AUTO_CLEAR_MS;
+    const ms = jobs.some(({ against, blocked }) => against ?? blocked) ? AGAINST_CLEAR_MS : AUTO_CLEAR_MS;
     if (jobs.length > 0 && allWell) this.#autoClear = setTimeout(this.clear, ms);
   }
 }

@@ -10,7 +10,8 @@ export const filled = (fill_price: number, filled_volume?: number): IpcResult =>
   ok: true,
   data: { executed: true, result: { order: 7, fill_price, filled_volume } },
 });
-export const VALIDATED: IpcResult = { ok: true, data: { executed: false, result: {} } };
+export const validated = (...why: Reason[]): IpcResult => ({ ok: true, data: { executed: false, result: { why } } });
+export const VALIDATED = validated();
 export const refusal = (why: Reason): IpcResult => failed(new Refusal([why]));
 export const LOST: Failure = { ok: false, error: "silence", fate: "unknown" };
 

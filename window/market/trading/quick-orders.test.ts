@@ -22,7 +22,7 @@ import {
   mayMean,
   meetActiveChart,
 } from "../charts/multi-chart.ts";
-import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED } from "../quick-queue/testing.ts";
+import { CLICK, filled, heldCalls, LOST, refusal, VALIDATED, validated } from "../quick-queue/testing.ts";
 import { setSymbol } from "../state.ts";
 import { useQuickLot } from "./quick-lot.ts";
 import { QuickOrders, type QuickPress } from "./quick-orders.ts";
@@ -265,7 +265,9 @@ test("one click in simulation sends nothing, though LIVE was switched on before 
 });
 
 const GONE = "Buy XAUUSD 0,10 lot terkirim, order #7.";
-test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "bad" | "unsure"]>([
+test.each<
+  [(IpcResult | Error)[], said: string | undefined, end: "sent" | "part" | "checked" | "blocked" | "bad" | "unsure"]
+>([
   [[previewed(), filled(2350.5)], `${GONE} Terisi di 2.350,50, lebih buruk 0,30 dari harga saat klik.`, "sent"],
   [[previewed(), filled(2350.2)], `${GONE} Terisi di 2.350,20, sama dengan harga saat klik.`, "sent"],
   [[previewed(), filled(0)], GONE, "sent"],
@@ -274,6 +276,11 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part"
     [previewed("DRY_RUN"), VALIDATED],
     "Mode simulasi: Buy XAUUSD 0,10 lot divalidasi broker, tidak dikirim.",
     "checked",
+  ],
+  [
+    [previewed("DRY_RUN"), validated(because("trading_blocked_now", { why: [because("account_read_only")] }))],
+    expect.stringMatching(/^Mode simulasi: .* tidak dikirim\. MT5 memblokir trading di akun ini/),
+    "blocked",
   ],
   [[refusal(because("as_it_came", { words: "no" }))], "Buy XAUUSD 0,10 lot tidak dikirim. no", "bad"],
   [[new Error("broken")], "Buy XAUUSD 0,10 lot tidak dikirim. broken", "bad"],
@@ -285,7 +292,7 @@ test.each<[(IpcResult | Error)[], said: string | undefined, end: "sent" | "part"
   press();
   for (const reply of replies) await answer(reply);
   expect(say.mock.calls.map(([, text, bad]) => [text, bad])).toEqual(
-    said ? [[said, end === "bad" || end === "part"]] : [],
+    said ? [[said, end === "bad" || end === "part" || end === "blocked"]] : [],
   );
   const isSent = end === "sent" || end === "part";
   expect([sent.mock.calls.length > 0, unsure.mock.calls.length > 0]).toEqual([isSent, end === "unsure"]);

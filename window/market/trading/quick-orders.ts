@@ -331,7 +331,11 @@ export class QuickOrders {
     if (!answer.ok && answer.unsure) return unsure({ ...click, token: answer.token });
     if (!answer.ok) return refused(t("{name} {lot} lot gagal dikirim.", what), answer);
     const { executed, result, audit_error, why } = answer.data;
-    if (!executed) return say(t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what), false);
+    if (!executed) {
+      const unexpected = unexpectedText(fillOf(result, click));
+      const text = t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what);
+      return say([text, unexpected].filter(Boolean).join(" "), unexpected !== "");
+    }
 
     sent();
     // The preview has told of what is open on the other side, but nobody has seen it.

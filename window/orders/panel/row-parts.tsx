@@ -1,10 +1,18 @@
 import type { MouseEvent } from "react";
 import { t } from "../../../shared/i18n/t.ts";
+import { because, toUser } from "../../../shared/refusals/refusals.ts";
+import { useTool } from "../../base/data/use-tool.ts";
 import { formatSigned } from "../../base/format.ts";
 import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
-import { closeKindText, entriesText, type ListedOrder, type ListedPosition } from "../../closing/position-rules.ts";
+import {
+  closeKindText,
+  entriesText,
+  foreignMode,
+  type ListedOrder,
+  type ListedPosition,
+} from "../../closing/position-rules.ts";
 import { closeName } from "../../closing/receipts.ts";
 import type { PositionRowProps, RowProps } from "./props.ts";
 
@@ -59,8 +67,10 @@ export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: R
 }
 
 export function ViewOnly() {
+  const { data: limits } = useTool("get_trade_limits", undefined, 30_000);
+  const why = foreignMode(limits) === "ea" ? toUser(because("others_need_ea")) : t("Hanya lihat: bukan milik asisten");
   return (
-    <span className="view-only" role="img" aria-label={t("Hanya lihat")} title={t("Hanya lihat: bukan milik asisten")}>
+    <span className="view-only" role="img" aria-label={t("Hanya lihat")} title={why}>
       <Icon name="t-lock" size={15} />
     </span>
   );
