@@ -52,6 +52,8 @@ export type ChatTranscriptItem =
   | ({ kind: "tool" } & ToolStep)
   /** Its user has put back here what it had changed by then. */
   | { kind: "put back"; what: readonly string[] }
+  /** Why the answer before it ended there, or what their question has held. */
+  | { kind: "told"; text: string }
   /** The answer before it says that something was done at the broker, and has neither prepared nor changed anything. */
   | { kind: "nothing done" };
 

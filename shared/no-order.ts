@@ -284,6 +284,15 @@ function onlyToBeTold(text: string): boolean {
   return told && !ASKS_ENTRY.test(text.replace(TELLING, ""));
 }
 
+const ENDS =
+  /\b(?:clos(?:e|ing)|exit|cancel|protect|trail(?:ing)?|break ?even|(?:me(?:n|m)?)?(?:tutup|batalkan|lindungi)|(?:move|set|geser|pindahkan|pasang)(?: \w+){0,2} (?:stop|sl|tp|targets?))\b/;
+
+/** Whether work only closes, cancels or protects, as far as its words tell. */
+export function onlyEnds(work: string): boolean {
+  const said = linesOf(spelled(work)).join(". ");
+  return ENDS.test(said.replaceAll("-", " ")) && !ASKS_ENTRY.test(said);
+}
+
 /** What is forbidden, up to the next such words. */
 const FORBIDDEN = new RegExp(
   `\\b(?:${NOT}|no|without|tanpa)\\b(?:(?!\\b(?:${NOT}|no|without|tanpa)\\b)[^,.:;!?\\n])*`,

@@ -197,6 +197,8 @@ const hand = z.object({
   uncancelled: z.object({ tries: z.number(), at: z.number() }).optional(),
   /** The AI that has taken the case over (as `senderText` knows it), if that wasn't its user. */
   taken_by: z.string().optional(),
+  /** The conversation in AI Chat that has opened the case. */
+  talk: z.number().optional(),
 });
 export type DeskHand = z.infer<typeof hand>;
 

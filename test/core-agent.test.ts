@@ -986,6 +986,18 @@ describe("tasks", () => {
     );
   });
 
+  test.each([
+    ["schedule_task", { prompt, in_minutes: 5 }],
+    ["open_team_case", { symbol: "XAUUSD", request: "a setup" }],
+  ])("%s leaves nothing to others once its user has stopped the AI", async (tool, input) => {
+    const stopped = begin(callerNamed("chat"), () => core.call(tool, input), {
+      thread: {},
+      signal: AbortSignal.abort(),
+    });
+    await expect(stopped).rejects.toThrow("the user stopped this");
+    expect([core.rt.automations.list("task"), core.rt.team.running()]).toEqual([[], []]);
+  });
+
   test("that a pause skips are told before it, as it happens and after it, as are the orders that it leaves", async () => {
     const ai = (tool: string, input = {}) => begin(callerNamed("mcp"), () => core.call(tool, input), { thread });
     const thread: Thread = {};

@@ -85,6 +85,8 @@ export interface ScheduledTask extends Cancelled {
   prompt: string;
   /** What its user had written to AI Chat when that made the task, in words of its own. */
   words?: string;
+  /** The conversation in AI Chat that has made it. */
+  talk?: number;
   repeat: TaskRepeat;
   at_wib?: string | null;
   runs: number;

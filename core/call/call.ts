@@ -310,6 +310,11 @@ export function talkOf({ by, thread, press }: Pick<Call, "by" | "thread" | "pres
   return `${lastingName(by)} ${by.session ?? (press?.thread ?? thread)?.talk ?? ""}`;
 }
 
+/** The conversation in AI Chat that the present work is done for. */
+export function chatTalk({ by, thread, press }: Pick<Call, "by" | "thread" | "press"> = theCall()): number | undefined {
+  return by.kind === "ai" && by.client === "chat" ? (press?.thread ?? thread)?.talk : undefined;
+}
+
 /**
  * Tells what an AI does for one message of its user from what it does after the next. Always the same for an outside client,
  * whose user's words nobody sees here.

@@ -1,10 +1,11 @@
-import { beyondOnly } from "../../shared/aims.ts";
+import { aimOf, beyondOnly } from "../../shared/aims.ts";
 import { type AskedSize, askedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
-import { forbidsSide, wantsNoOrder } from "../../shared/no-order.ts";
+import { forbidsSide, onlyEnds, wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { type Span, saidFor } from "../../shared/said-when.ts";
+import { spelled } from "../../shared/spelled.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { AccountInfo, SymbolInfo } from "../bridge/records.ts";
@@ -41,6 +42,13 @@ const saidThen = ({ text, at }: Wish, then: Span) => saidFor(text, new Date(at),
 function isAgainst(order: AimedOrder, said: string): boolean {
   const rest = beyondOnly(said, aimAt(order));
   return rest === undefined || wantsNone(order, wordsFor(order, rest));
+}
+
+/** Whether somebody has said since that they don't want the order which this work was to come to. What closes never waits. */
+export function isWorkAgainst(work: string, said: string): boolean {
+  const { sides: named } = aimOf(spelled(work));
+  const sides = named.length > 0 ? named : (["BUY", "SELL"] as const);
+  return !onlyEnds(work) && !wantsNoOrder(work) && sides.some((side) => isAgainst({ symbol: work, side }, said));
 }
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */

@@ -21,7 +21,7 @@ type Row = Record<JsonColumn, string | null> & { id: number; challenger: number;
 
 type NewCase = Pick<TeamCase, "symbol" | "request" | "mode" | "challenger" | "simulated" | "trigger"> & {
   notice?: string;
-};
+} & Pick<TeamCase["hand"], "talk">;
 
 interface TeamStoreHooks {
   /** Called after every write; it must not write itself. */
@@ -167,8 +167,8 @@ export class TeamStore {
       const { lastInsertRowid } = sql(
         this.#db,
         `INSERT INTO team_cases
-           (account, symbol, request, mode, challenger, simulated, status, trigger, risk, created_at, updated_at)
-         VALUES (@account, @symbol, @request, @mode, @challenger, @simulated, 'new', @trigger, @risk, @at, @at)`,
+           (account, symbol, request, mode, challenger, simulated, status, trigger, risk, hand, created_at, updated_at)
+         VALUES (@account, @symbol, @request, @mode, @challenger, @simulated, 'new', @trigger, @risk, @hand, @at, @at)`,
       ).run({
         account,
         symbol,
@@ -178,6 +178,7 @@ export class TeamStore {
         simulated: Number(asked.simulated),
         trigger: trigger.slice(0, 80),
         risk: JSON.stringify(NO_RISK),
+        hand: JSON.stringify({ talk: asked.talk }),
         at: iso(time),
       });
       this.#addNotes(Number(lastInsertRowid), notes, time);

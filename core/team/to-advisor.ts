@@ -1,3 +1,4 @@
+import type { TeamCase } from "../../shared/team.ts";
 import type { Runtime } from "../runtime.ts";
 import { ct } from "../text/ct.ts";
 import type { Move } from "./moves/move.ts";
@@ -13,11 +14,16 @@ export function toAdvisor({ automations, team }: Pick<Runtime, "automations" | "
       if (data.team) automations.patch(id, { data: { ...data, team: { ...data.team, mode: "advisor" } } });
     }
   }
-  for (const { id } of team.running()) team.move(id, stopBeforeOrder);
+  const text = ct("Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.");
+  for (const { id } of team.running()) team.move(id, stopBeforeOrder(text));
 }
 
-const stopBeforeOrder: Move = (now, at) => {
-  if (now.mode === "advisor" || now.execution || now.outcome) return undefined;
-  const text = ct("Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.");
-  return leftToPress(text)(now, at);
-};
+/** Whether the case may still send an order by itself. */
+export const sendsYet = ({ mode, execution, outcome }: TeamCase): boolean =>
+  mode !== "advisor" && !execution && !outcome;
+
+/** `why`: for its user. */
+export const stopBeforeOrder =
+  (why: string): Move =>
+  (now, at) =>
+    sendsYet(now) ? leftToPress(why)(now, at) : undefined;

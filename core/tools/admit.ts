@@ -6,6 +6,7 @@ import { permit, whyNot } from "../call/may.ts";
 import { LEAVING, opening } from "../risk/declined.ts";
 import { unreadBeside } from "../risk/unread.ts";
 import type { Runtime } from "../runtime.ts";
+import { tasksBeside } from "./agent/waiting-work.ts";
 import { requireWishes } from "./changed-wishes.ts";
 import { requireLook } from "./look-first.ts";
 import { refusedOrder } from "./refused-order.ts";
@@ -50,10 +51,11 @@ export async function admit(
   const about = async () => (ask && account ? there(() => tool.about?.(args, rt)) : undefined);
   // What would hold the order after their yes comes before it.
   const beside = ask && symbol ? await there(() => besideOrder(tool, symbol, args, rt)) : undefined;
+  const others = ask && isNewWork ? tasksBeside(rt, leaves.account ?? account, leaves) : [];
   const asked: Subjects = [leaves ?? ends, await about()];
   const work = asked[0] ?? asked[1];
   const whose = rt.book.noteName(work?.account ?? account);
-  const request = { tool, account, args, work, beside: beside?.why, whose, ask };
+  const request = { tool, account, args, work, beside: beside?.why ?? others, whose, ask };
   const over = () => rt.hooks.askedOver(request);
   /** An order of which they read in the question alone never reaches the gate, which writes down what is refused. */
   const notSent = (error: unknown) =>

@@ -11,6 +11,7 @@ import { freshFolder } from "../../test/fresh-folder.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { ToolHost } from "../tool-host.ts";
+import { Arranged } from "./arranged.ts";
 import { accountInView, type ChatContext, chatContext } from "./context.ts";
 import { ChatEngine } from "./engine.ts";
 import { ChatStore } from "./store.ts";
@@ -72,6 +73,7 @@ function start({ provider, call, context }: Options = {}) {
     settings: () => settings,
     context: context ?? (() => chatContext(core.rt)),
     wishes: () => core.rt.context.wishes(),
+    arranged: new Arranged(core.rt),
     account: () => accountInView(core.rt),
     offer: (offer) => offers.push(offer),
     called: (tool, _, answer) => calls.push({ tool, answer }),
@@ -390,6 +392,38 @@ test("what failed or was stopped no longer counts as asked for, and stays told i
   expect(noted()).toMatch(/sebelum pesan ini dihentikan sebelum selesai.*tidak berlaku lagi/);
   await next.ask("Well?");
   expect([noted(), next.engine.cutShort(conv)]).toEqual([expect.not.stringContaining("sebelum pesan ini"), undefined]);
+});
+
+test("what a stopped question has set going waits for its user, and so does what they then write against", async () => {
+  const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
+  const task = (prompt: string) => use("schedule_task", { prompt, in_minutes: 60 });
+  const status = (id: number) => core.rt.automations.get(id)?.status;
+  model.script.push({ tools: [task("Buy 0.01 XAUUSD"), task("Close the XAUUSD buy")] }, { text: "Scheduled." });
+  await chat.ask("Buy gold in an hour, and close my other one");
+  const [close, buy] = core.rt.automations.list("task").map(({ id }) => id);
+  const team = use("open_team_case", { symbol: "EURUSD", request: "Buy a pullback" });
+  model.script.push({ tools: [task("Sell 0.01 EURUSD"), team] }, { text: "one two three", pace: 5 });
+  const stopped = chat.ask("Sell euros in an hour, or let the team buy them");
+  await chat.next("text");
+  begin(OWNER, () => chat.engine.stop(conv));
+  const [sell] = core.rt.automations.list("task").map(({ id }) => id);
+  const [opened] = core.rt.team.running();
+  const notice = `Dihentikan. Tugas terjadwal #${sell} ("Sell 0.01 EURUSD") dijeda dan menunggu Anda di Otomasi. Order peluang tim #${opened.id} (EURUSD) tidak dikirim sebelum Anda menekan Eksekusi.`;
+  expect(await stopped).toMatchObject({ notice });
+  expect([status(buy), status(close), status(sell), opened.mode]).toEqual(["pending", "pending", "paused", "advisor"]);
+
+  model.script.push({ text: "OK, I won't." });
+  await chat.ask("no, don't buy gold");
+  expect([status(buy), status(close)], "closing never waits").toEqual(["paused", "pending"]);
+  expect(noted()).toMatch(
+    new RegExp(`tugas terjadwal ${close} \\(berjalan .*tugas terjadwal ${buy} \\(dijeda.*peluang tim ${opened.id} `),
+  );
+  expect(toItems(store.messages(conv)).slice(-4)).toEqual([
+    { kind: "told", text: notice },
+    { kind: "user", text: "no, don't buy gold", account: core.rt.active },
+    { kind: "told", text: `Tugas terjadwal #${buy} ("Buy 0.01 XAUUSD") dijeda dan menunggu Anda di Otomasi.` },
+    { kind: "assistant", text: "OK, I won't." },
+  ]);
 });
 
 const putBack = () => ({

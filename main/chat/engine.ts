@@ -59,18 +59,23 @@ export class ChatEngine {
 
   /** The answer ends for its user at once, so that the next question need not wait for a tool that still runs. */
   stop(conv: number): void {
-    const turn = this.#turns.get(conv);
-    if (!turn) return;
-    try {
-      turn.stop();
-    } finally {
-      // The answer ends for its user even if what it has said and cost can't be written down.
-      this.#done(conv, t("Dihentikan."));
-    }
+    const { arranged, store } = this.#hooks;
+    this.#end(conv, ({ begun }) => {
+      const held = arranged.stop(conv, begun);
+      if (held.length === 0) return undefined;
+      const notice = [t("Dihentikan."), ...held].join(" ");
+      store.noteCutShort(conv, { notice });
+      return notice;
+    });
   }
 
   stopAll(): void {
     for (const conv of [...this.#turns.keys()]) this.stop(conv);
+  }
+
+  /** The program ends. What was arranged goes on with its next start: nobody has said no to that. */
+  quit(): void {
+    for (const conv of [...this.#turns.keys()]) this.#end(conv);
   }
 
   /** Whether an answer is on its way in any conversation. */
@@ -109,6 +114,22 @@ export class ChatEngine {
     for (const conv of talks) {
       store.notePutBack(conv, [...new Set([...store.putBack(conv), ...back])]);
       if (done.length > 0) store.markPutBack(conv, done);
+    }
+  }
+
+  #end(conv: number, hold?: (turn: ChatTurn) => string | undefined): void {
+    const turn = this.#turns.get(conv);
+    if (!turn) return;
+    let notice: string | undefined;
+    try {
+      turn.stop();
+    } finally {
+      // The answer ends for its user even if what it has said and cost can't be written down.
+      try {
+        notice = hold?.(turn);
+      } finally {
+        this.#done(conv, notice ?? t("Dihentikan."));
+      }
     }
   }
 

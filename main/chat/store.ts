@@ -49,6 +49,8 @@ export interface ChatMessage {
   why?: Record<string, readonly Reason[]>;
   /** What its user has put back of the model's work while this was the last message. */
   putBack?: readonly string[];
+  /** What its user reads behind it: why an answer ended there, or what their question holds. */
+  told?: string;
   /** Of a question: the key of the account that it was asked on. Of a failed step: of the one where it was to order something. */
   account?: string;
 }
@@ -59,6 +61,9 @@ export interface Conversation extends ConversationSummary {
 
 /** Why the last question has no whole answer, in the words that its user has read. Neither: it was stopped. */
 export type CutShort = Pick<ConversationView, "notice" | "error">;
+
+/** The same in words. */
+export const whyCut = ({ error, notice = t("Dihentikan.") }: CutShort): string => error ?? notice;
 
 /** The day in the computer's own time zone, in which the spending limits count. */
 const localDay = (time: Date): string =>
@@ -74,7 +79,7 @@ export class ChatStore {
   constructor(file: string, now: () => number = Date.now) {
     this.#db = openDb(file);
     this.#db.exec(SCHEMA);
-    addColumns(this.#db, "messages", { why: "TEXT", put_back: "TEXT", account: "TEXT" });
+    addColumns(this.#db, "messages", { why: "TEXT", put_back: "TEXT", account: "TEXT", told: "TEXT" });
     addColumns(this.#db, "conversations", { cut_short: "TEXT", put_back: "TEXT", wishes: "TEXT" });
     this.#db.pragma("foreign_keys = ON");
     this.#now = now;
@@ -150,6 +155,14 @@ export class ChatStore {
     );
   }
 
+  /** Behind the last message, for the conversation's reader. */
+  markTold(id: number, told: string): void {
+    sql(this.#db, "UPDATE messages SET told = ? WHERE id = (SELECT max(id) FROM messages WHERE conv_id = ?)").run(
+      told,
+      id,
+    );
+  }
+
   /** What was spent on it stays counted. */
   remove(id: number): void {
     tx(this.#db, () => {
@@ -167,12 +180,13 @@ export class ChatStore {
 
   /** `since`: only those written since that time (ISO). */
   messages(conv: number, since = ""): ChatMessage[] {
-    return this.#rows(conv, since).map(({ role, content, why, put_back, account }) => ({
+    return this.#rows(conv, since).map(({ role, content, why, put_back, account, told }) => ({
       role,
       content: JSON.parse(content),
       ...(why && { why: JSON.parse(why) }),
       ...(put_back && { putBack: JSON.parse(put_back) }),
       ...(account && { account }),
+      ...(told && { told }),
     }));
   }
 
@@ -236,12 +250,12 @@ export class ChatStore {
   }
 
   #rows(conv: number, since = "") {
-    type Row = Record<"why" | "put_back" | "account", string | null> & {
+    type Row = Record<"why" | "put_back" | "account" | "told", string | null> & {
       id: number;
       role: ChatMessage["role"];
       content: string;
     };
-    const query = `SELECT id, role, content, why, put_back, account FROM messages
+    const query = `SELECT id, role, content, why, put_back, account, told FROM messages
       WHERE conv_id = ? AND created_at >= ? ORDER BY id`;
     return sql<Row>(this.#db, query).all(conv, since);
   }

@@ -93,7 +93,7 @@ function noteNothingDone(items: ChatTranscriptItem[]): void {
 export function toItems(messages: ChatMessage[], underWay = false): ChatTranscriptItem[] {
   const items: ChatTranscriptItem[] = [];
   const steps = new Map<string, ToolStep>();
-  for (const { role, content, why, putBack, account } of messages) {
+  for (const { role, content, why, putBack, account, told } of messages) {
     const blocks = blocksOf(content);
     if (role === "assistant") {
       for (const block of blocks) {
@@ -123,6 +123,7 @@ export function toItems(messages: ChatMessage[], underWay = false): ChatTranscri
     const question = role === "user" && questionIn(content);
     if (question) noteNothingDone(items);
     if (question) items.push({ kind: "user", text: question.text, ...(account && { account }) });
+    if (told) items.push({ kind: "told", text: told });
     if (putBack) items.push({ kind: "put back", what: putBack });
   }
   if (!underWay) noteNothingDone(items);

@@ -31,6 +31,7 @@ import { otherPrice, usageRow } from "../providers/prices.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
+import type { Arranged } from "./arranged.ts";
 import {
   type ChatContext,
   changedWishesNote,
@@ -46,7 +47,7 @@ import { overLimit } from "./limits.ts";
 import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
 import { resultText } from "./result-text.ts";
-import type { ChatMessage, ChatStore, CutShort } from "./store.ts";
+import { type ChatMessage, type ChatStore, type CutShort, whyCut } from "./store.ts";
 import { endOf, hasActed, lastAnswer, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
@@ -75,6 +76,8 @@ export interface TurnHooks {
   context: () => Promise<ChatContext>;
   /** What the user wishes now, on all accounts. */
   wishes: () => readonly UserWish[];
+  /** What the conversations have set going. */
+  arranged: Pick<Arranged, "stop" | "heed" | "note">;
   /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
@@ -101,6 +104,7 @@ export class ChatTurn {
   readonly #prepared: { name: string; input: object }[] = [];
   readonly #stop = new AbortController();
   readonly #sleeps = sleepCount();
+  readonly begun = new Date().toISOString();
 
   /** The key and the service stay the same until the answer is there. */
   constructor(hooks: TurnHooks, conv: number, thread: Thread, key: string, provider: ProviderInUse | undefined) {
@@ -150,8 +154,11 @@ export class ChatTurn {
   }
 
   async #ask(question: string): Promise<void> {
-    const { store, context, outcomeOf } = this.#hooks;
+    const { store, context, outcomeOf, arranged } = this.#hooks;
+    const { since = "" } = this.#thread;
     this.#emit({ type: "start" });
+    // Before anything that takes time: it may be due.
+    const held = arranged.heed(this.#conv, since, question);
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
     const items = toItems(this.#messages);
@@ -160,8 +167,16 @@ export class ChatTurn {
     const stopped = once(this.#stop.signal, "abort").then(() => "");
     const state = await Promise.race([context().then(contextNote), stopped]);
     const wishes = this.#changedWishes();
-    const note =
-      state + wishes + cutShortNote(store.cutShort(this.#conv)) + putBackNote(store.putBack(this.#conv)) + orders;
+    const cutShort = store.cutShort(this.#conv);
+    const note = [
+      state,
+      wishes,
+      cutShortNote(cutShort),
+      putBackNote(store.putBack(this.#conv)),
+      orders,
+      arranged.note(this.#conv, since),
+    ].join("");
+    if (cutShort) store.markTold(this.#conv, whyCut(cutShort));
     this.#keep({
       role: "user",
       content: [
@@ -170,6 +185,7 @@ export class ChatTurn {
       ],
       account: this.#account?.key,
     });
+    if (held.length > 0) store.markTold(this.#conv, held.join(" "));
     store.notePutBack(this.#conv, []);
     // Holds until the answer is there, also after a stop or a kill.
     store.noteCutShort(this.#conv, {});

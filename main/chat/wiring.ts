@@ -6,6 +6,7 @@ import { callReport } from "../ipc/call-report.ts";
 import type { ChatIpcContext } from "../ipc/chat.ts";
 import type { Program } from "../program.ts";
 import type { Shell } from "../shell.ts";
+import { Arranged } from "./arranged.ts";
 import { accountInView, chatContext } from "./context.ts";
 import { ChatEngine } from "./engine.ts";
 import { chatSettingsView, saveChatSettings } from "./settings.ts";
@@ -28,6 +29,7 @@ export function startChat(shell: Program): ChatEngine {
     settings: () => chatSettingsView(shell, provider()),
     context: () => chatContext(runtime!),
     wishes: () => runtime!.context.wishes(),
+    arranged: new Arranged(runtime!),
     account: () => accountInView(runtime!),
     looked: () => shell.ai.looked({ source: "chat" }),
     called: (tool, args, answer) => shell.ai.called(callReport("chat", tool, args, answer)),
@@ -45,7 +47,7 @@ export function startChat(shell: Program): ChatEngine {
     },
   });
   shell.quit.atEnd("chat", () => {
-    chat.stopAll();
+    chat.quit();
     store.close();
   });
   return chat;

@@ -1,6 +1,6 @@
 import type { Condition, ConditionedOrder } from "../condition-text.ts";
 import { senderText } from "./permissions.ts";
-import { accountName, number, type Reason, wording } from "./wording.ts";
+import { accountName, moment, number, type Reason, wording } from "./wording.ts";
 
 const wayOf = (type: Condition["type"]) => (type.endsWith("above") ? "above" : "below");
 
@@ -66,6 +66,14 @@ export const AUTOMATION_REASONS = {
     ai: "the same task waits already (id {number}, next run {next_run}): nothing new was set",
     id: "Tugas yang sama sudah dijadwalkan, jadi tidak dipasang dua kali.",
     en: "The same task is scheduled already, so it was not set twice.",
+  }),
+  /** Told before a yes to another one. */
+  task_runs_too: wording<{ number: number; next_run: string; prompt: string }>({
+    ai: "task {number} waits already and runs as well at {next_run}: “{prompt}”",
+    id: ({ number, next_run, prompt }) =>
+      `Tugas #${number} sudah menunggu dan juga akan berjalan, ${moment(next_run)}: “${prompt}”.`,
+    en: ({ number, next_run, prompt }) =>
+      `Task #${number} waits already and will run as well, ${moment(next_run)}: “${prompt}”.`,
   }),
   /** These were cancelled or paused, by this AI or, without one, by their user. */
   task_just_stopped: wording<{ tasks: readonly { id: number; prompt: string; ai?: string }[] }>({

@@ -115,6 +115,7 @@ export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: 
   if (item.kind === "put back") {
     return <p className="chat-outcome">{t("Dikembalikan oleh Anda: {what}.", { what: putBackText(item.what) })}</p>;
   }
+  if (item.kind === "told") return <p className="chat-notice">{asShown(item.text)}</p>;
   if (item.kind === "nothing done") {
     return <p className="chat-notice">{t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.")}</p>;
   }

@@ -169,10 +169,12 @@ export class ChatSession {
     // The user has changed to another conversation since they asked.
     if (askedIn !== undefined && askedIn !== this.state.get().current) return false;
     if (this.state.get().current === undefined) await this.create();
-    const { current, items = [] } = this.state.get();
+    const { current, items = [], notice, error } = this.state.get();
     // It would be answered about another account than the one that they asked on.
     if (current === undefined || (askedOn && askedOn !== currentAccountKey())) return false;
-    this.state.patch({ items: [...items, { kind: "user", text: text.trim() }] });
+    const told = error ?? notice;
+    const before = told ? [...items, { kind: "told" as const, text: told }] : items;
+    this.state.patch({ items: [...before, { kind: "user", text: text.trim() }], notice: undefined, error: undefined });
     const answer = await this.#outside.api.chatSend(current, text).catch(failed);
     if (answer.ok) return true;
     this.fail(answer.error);

@@ -30,7 +30,8 @@ import {
   taskSchedule,
   toldRepeat,
 } from "../../automation/schedule.ts";
-import { author, byAi, clientName, sourceOf, talkOf, theCall } from "../../call/call.ts";
+import { author, byAi, chatTalk, clientName, sourceOf, talkOf, theCall } from "../../call/call.ts";
+import { givenUp } from "../../risk/halt.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -159,8 +160,9 @@ export function putTask(
   { due, repeat, at_wib, schedule }: FirstRun,
   maker: Maker = { by: author(), client: clientName() },
 ) {
-  const task = { ...work, repeat, at_wib, runs: 0, schedule };
+  const task = { ...work, repeat, at_wib, runs: 0, schedule, talk: chatTalk() };
   const account = rt.account().key || null;
+  if (givenUp()) throw refuse("given_up");
   refuseTwin(rt, account, task, due);
   refuseStopped(rt, work);
   checkTaskRoom(rt);
@@ -230,6 +232,15 @@ function resume(rt: Runtime, row: TaskRow): void {
   if (due === undefined) throw refuse("task_without_run", { number: row.id });
   refuseStopped(rt, row.data, row.id);
   rt.automations.patch(row.id, { status: "pending", due, data: { ...row.data, ...NOT_FORCED, ended_at: undefined } });
+}
+
+/** With what its AI still comes to. Answers whether it wasn't paused, or over, already. */
+export function pauseTask(rt: Runtime, row: TaskRow): boolean {
+  if (row.status === "paused" || !rt.automations.claim(row.id, row.status, "paused")) return false;
+  const by = { paused_by: sourceOf(), paused_client: clientName() };
+  rt.automations.patch(row.id, { data: { ...row.data, ...by, ended_at: undefined } });
+  stopStarted(rt, row, theCall().by.kind === "owner");
+  return true;
 }
 
 export const scheduleTaskTools = [
@@ -359,18 +370,14 @@ export const updateTaskTools = [
         rt.automations.patch(id, { status: "pending", due: now, data: { ...row.data, ...forced } });
       } else if (!paused) {
         resume(rt, row);
-      } else if (row.status === "paused" || !rt.automations.claim(id, row.status, "paused")) {
+      } else if (!pauseTask(rt, row)) {
         throw refuse("task_already_paused", { number: id });
-      } else {
-        const by = { paused_by: source, paused_client: clientName() };
-        rt.automations.patch(id, { data: { ...row.data, ...by, ended_at: undefined } });
       }
       // Routines and cases run with their maker's rights. An AI that sets their time or resumes them becomes the maker.
       const { routine, team } = row.data;
       if (source && (routine !== undefined || team) && (asked || paused === false)) {
         rt.automations.setMaker(id, source, clientName());
       }
-      if (paused) stopStarted(rt, row, theCall().by.kind === "owner");
       const changed = taskOf(rt, id);
       const going = paused && goesOn(rt, changed);
       return {

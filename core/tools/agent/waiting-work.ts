@@ -1,9 +1,17 @@
+import { aimOf, concerns } from "../../../shared/aims.ts";
 import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
+import { oneLine } from "../../../shared/one-line.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
+import { spelled } from "../../../shared/spelled.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
 import type { Runtime } from "../../runtime.ts";
-import type { EndedWork } from "../tool.ts";
+import type { EndedWork, LeftWork } from "../tool.ts";
 import { isOnlyAtWork } from "./started.ts";
+
+/** The user's question has room for so many. */
+const MOST_NAMED = 3;
 
 type Asked = ConditionalRow | AutomationOf<"task">;
 
@@ -39,4 +47,21 @@ export function waitingWork(rt: Runtime, id: number): EndedWork | undefined {
   const isUsers = made_by === "user" || (row.kind === "task" && row.data.timed_by === "user");
   const decided = row.kind === "task" && row.data.put_back ? ("put_back" as const) : undefined;
   return { by: isUsers ? "user" : maker, prompt: workText(row), account: account ?? undefined, decided };
+}
+
+/** The newest tasks that wait for the same account and may be about the same as this one, which its user is asked for: all run. */
+export function tasksBeside(
+  { automations }: Runtime,
+  account: string,
+  { prompt: asked, schedule }: LeftWork,
+): Reason[] {
+  if (!schedule) return [];
+  const aim = aimOf(spelled(asked));
+  return automations
+    .list("task", { status: "pending", account: account || null })
+    .filter(({ data }) => concerns(spelled(data.prompt), aim))
+    .slice(0, MOST_NAMED)
+    .map(({ id, due_at, data }) =>
+      because("task_runs_too", { number: id, next_run: due_at, prompt: oneLine(data.prompt, 100) }),
+    );
 }

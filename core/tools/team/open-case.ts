@@ -8,12 +8,13 @@ import { askedSchedule, HHMM, SCHEDULE_HELP, scheduleInput } from "../../automat
 import type { Broker } from "../../broker/broker.ts";
 import { type Persist, persistence } from "../../broker/line.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
-import { byAi, lastingName, sourceOf, theCall } from "../../call/call.ts";
+import { byAi, chatTalk, lastingName, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import { leftByAi, writtenOf } from "../../desks/own-words.ts";
 import { wordsFor } from "../../desks/words-for.ts";
 import { sentences } from "../../report/page/format.ts";
 import { notAllowed, symbolAllowed } from "../../risk/checks.ts";
+import { givenUp } from "../../risk/halt.ts";
 import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
@@ -179,6 +180,7 @@ export const openCase = defineTool({
     const { mode: now } = rt.hooks.teamSettings();
     const revoked = theCall().revoked?.();
     if (revoked) throw new Refusal([revoked]);
+    if (givenUp()) throw refuse("given_up");
     if (earlier) requireHeldAnew(rt, earlier);
     const opened = rt.team.open(
       {
@@ -188,6 +190,7 @@ export const openCase = defineTool({
         challenger: challenger ?? settings.challenger,
         simulated: rehearsed || whyOff !== undefined,
         trigger,
+        talk: chatTalk(),
         notice: sentences(left, whyOff),
       },
       settings.maxRunning,

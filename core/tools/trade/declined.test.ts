@@ -197,10 +197,14 @@ test.each([
     bar.says = "no";
     const other = () => call("schedule_task", { ...task, in_minutes: 1 }, "Other");
     await expect(other()).rejects.toThrow(`the user has stopped task ${id} (“${task.prompt}”)`);
-    await expect(other()).resolves.toHaveProperty("id");
+    const beside = await other();
     expect(told(await call("preview_order", buy))).toBe(0);
     await expect(call("schedule_task", { ...task, in_minutes: 1 })).rejects.toThrow("the user declined");
     expect(bar.questions).toEqual([["schedule_task", "declined"]]);
+    expect(bar.beside?.[0], "the question names what it would add to").toMatchObject({
+      code: "task_runs_too",
+      facts: { number: beside.id },
+    });
   },
 );
 

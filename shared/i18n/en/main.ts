@@ -245,6 +245,10 @@ export const main = {
   "Belum ada API key. Isi API key Anthropic Anda dulu.": "There is no API key yet. Enter your Anthropic API key first.",
   "Pesan kosong.": "The message is empty.",
   "Dihentikan.": "Stopped.",
+  'Tugas terjadwal #{id} ("{prompt}") dijeda dan menunggu Anda di Otomasi.':
+    'Scheduled task #{id} ("{prompt}") is paused and waits for you under Automation.',
+  "Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.":
+    "The order of team case #{id} ({symbol}) isn't sent until you press Execute.",
   "Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.":
     "Stopped before its result was known. It may have happened: look first.",
   "Berhenti. {why}": "Stopped. {why}",

@@ -1,0 +1,87 @@
+import { begin, OWNER } from "../../core/call/call.ts";
+import { isWorkAgainst } from "../../core/desks/own-words.ts";
+import type { Runtime } from "../../core/runtime.ts";
+import { sendsYet, stopBeforeOrder } from "../../core/team/to-advisor.ts";
+import { ct } from "../../core/text/ct.ts";
+import { isOnlyAtWork } from "../../core/tools/agent/started.ts";
+import { pauseTask } from "../../core/tools/agent/tasks.ts";
+import { t } from "../../shared/i18n/t.ts";
+import { oneLine } from "../../shared/one-line.ts";
+import { quoted } from "../fences.ts";
+
+const MOST_QUOTED = 100;
+
+/** What a conversation has set going since a time (ISO), and what goes on without it: scheduled tasks, and cases of the team. */
+export class Arranged {
+  readonly #rt: Runtime;
+
+  constructor(rt: Runtime) {
+    this.#rt = rt;
+  }
+
+  /** Its user has stopped what they had asked for. Answers what waits for them now, in their words. */
+  stop(talk: number, since: string): string[] {
+    return this.#hold(talk, since, () => true);
+  }
+
+  /** The same for what they no longer want by what they write now. */
+  heed(talk: number, since: string, said: string): string[] {
+    return this.#hold(talk, since, (work) => isWorkAgainst(work, said));
+  }
+
+  /** For the model: it would say "I won't", and its task would all the same. */
+  note(talk: number, since: string): string {
+    const { tasks, cases } = this.#of(talk, since);
+    const lines = [
+      ...tasks.map(({ id, status, due_at, data }) => {
+        const when = { pending: `berjalan ${due_at}`, paused: "dijeda, hanya berjalan bila dilanjutkan" }[status];
+        return `tugas terjadwal ${id} (${when ?? "sedang dikerjakan AI di Terminal"}): ${quoted(data.prompt, MOST_QUOTED)}`;
+      }),
+      ...cases.map((one) => {
+        const how = sendsYet(one) ? "ordernya dikirim sendiri" : "ordernya menunggu Eksekusi pengguna";
+        return `peluang tim ${one.id} (${how}): ${quoted(`${one.symbol}: ${one.request}`, MOST_QUOTED)}`;
+      }),
+    ];
+    if (lines.length === 0) return "";
+    return ` Yang Anda atur di percakapan ini dan belum selesai: ${lines.join("; ")}. Semuanya berjalan tanpa Anda: yang tidak diinginkan pengguna lagi harus dibatalkan dengan cancel_automation atau cancel_team_case, tidak cukup dengan kata-kata.`;
+  }
+
+  #of(talk: number, since: string) {
+    const { automations, team } = this.#rt;
+    const made = ["pending", "paused", "done"]
+      .flatMap((status) => automations.list("task", { status }))
+      .filter(({ data, created_at }) => data.talk === talk && created_at >= since);
+    const opened = new Set(made.map(({ data }) => data.case));
+    return {
+      tasks: made.filter((row) => row.status !== "done" || isOnlyAtWork(this.#rt, row)),
+      cases: team
+        .running()
+        .filter(
+          ({ id, hand, execution, created_at }) =>
+            !execution && created_at >= since && (hand.talk === talk || opened.has(id)),
+        ),
+    };
+  }
+
+  #hold(talk: number, since: string, isMeant: (work: string) => boolean): string[] {
+    // Whatever the conversation's own call is, this is its user's decision.
+    return begin(OWNER, () => {
+      const { tasks, cases } = this.#of(talk, since);
+      const paused = tasks.filter((row) => isMeant(row.data.prompt) && pauseTask(this.#rt, row));
+      const left = cases.filter((one) => sendsYet(one) && isMeant(`${one.symbol}: ${one.request}`));
+      const why = ct("Anda menghentikannya di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.");
+      for (const { id } of left) this.#rt.team.move(id, stopBeforeOrder(why));
+      return [
+        ...paused.map(({ id, data }) =>
+          t('Tugas terjadwal #{id} ("{prompt}") dijeda dan menunggu Anda di Otomasi.', {
+            id,
+            prompt: oneLine(data.prompt, MOST_QUOTED),
+          }),
+        ),
+        ...left.map(({ id, symbol }) =>
+          t("Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.", { id, symbol }),
+        ),
+      ];
+    });
+  }
+}
