@@ -1,4 +1,5 @@
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { startCore } from "../../test/core-runtime.ts";
 import type { CalendarEvent, SymbolInfo } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { inWords, majorReleases, newsWarnings, symbolCurrencies } from "./news.ts";
@@ -59,4 +60,16 @@ describe("news", () => {
     await expect(read(14)).rejects.toThrow("not told its calendar in time");
     expect(getCalendar).toHaveBeenCalledTimes(3);
   });
+
+  it("may come late at the start: until the first answer, new orders wait for it", async () => {
+    const core = await startCore({ limits: { news_block_minutes: 10 } });
+    onTestFinished(core.stop);
+    const terminal = await core.terminal({});
+    terminal.setCalendar([{ ...release(5), time: terminal.market.clock.server() + 300, importance: "high" }]);
+    terminal.fault("calendar", { delay: 4000, times: 1 });
+    const order = () => core.call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+    await expect(order()).rejects.toThrow("has not told its news calendar yet");
+    await expect.poll(() => order().catch(String), { timeout: 10_000 }).toContain('("CPI") is 5 min away');
+    expect(terminal.account.positions.size).toBe(0);
+  }, 20_000);
 });

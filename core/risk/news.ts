@@ -45,6 +45,10 @@ interface Calendar {
 }
 
 const lastRead = new WeakMap<Broker, Calendar>();
+/** When each terminal was first asked. */
+const firstAsked = new WeakMap<Broker, number>();
+/** One that is busy as this program starts may take so long to tell its calendar. */
+const STARTING_MS = 20_000;
 /** The reads that have no answer yet. */
 const reading = new WeakMap<Broker, Promise<void>>();
 
@@ -52,6 +56,7 @@ const reading = new WeakMap<Broker, Promise<void>>();
 function readCalendar(broker: Broker, serverTime: number): Promise<void> {
   const begun = reading.get(broker);
   if (begun !== undefined) return begun;
+  if (!firstAsked.has(broker)) firstAsked.set(broker, steadyNow());
   const [from, to] = [serverTime - DAY_S, serverTime + AHEAD_S];
   const read = broker
     .getCalendar({ from, to, currencies: CALENDAR_CURRENCIES, minImportance: "high" })
@@ -65,6 +70,10 @@ function readCalendar(broker: Broker, serverTime: number): Promise<void> {
   reading.set(broker, look);
   return look;
 }
+
+/** Whether the first answer may still come: a calendar that isn't there yet isn't empty. */
+export const isCalendarAwaited = (broker: Broker): boolean =>
+  reading.has(broker) && !lastRead.has(broker) && steadyNow() - (firstAsked.get(broker) ?? 0) < STARTING_MS;
 
 /**
  * The high-impact releases of all currencies. Releases are set weeks before: if the terminal can't tell them now, what it

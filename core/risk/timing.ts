@@ -5,7 +5,7 @@ import { mins } from "../automation/wall-clock.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import type { TradeGuard } from "./guard.ts";
-import { majorReleases, symbolCurrencies } from "./news.ts";
+import { isCalendarAwaited, majorReleases, symbolCurrencies } from "./news.ts";
 
 /** Minutes of the day in UTC+7. */
 type Range = [from: number, to: number];
@@ -112,7 +112,9 @@ export async function aroundNews(
   const around: [number, number] = [serverTime - span, serverTime + Math.min(waits, NEWS_AHEAD_S) + span];
   const events = await majorReleases(guard.broker, currencies, serverTime, around, freshMs).catch(() => undefined);
   const event = events?.toSorted((a, b) => a.time - b.time).at(0);
-  if (!events) {
+  if (!events && isCalendarAwaited(guard.broker)) {
+    found.problems.push(because("news_awaited", { limit, pause }));
+  } else if (!events) {
     // Not every terminal has a calendar, or has loaded it: orders go all the same, but not as if there were no news.
     found.warnings.push(because("news_unread", { limit, pause }));
   } else if (event && event.time > serverTime + span) {

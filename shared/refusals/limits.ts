@@ -128,6 +128,11 @@ export const LIMIT_REASONS = {
     en: ({ currency, event, at }) =>
       `A pending order can still fill during the news pause (${currency}: ${event}, ${moment(at)}).`,
   }),
+  news_awaited: wording<{ limit: "news_block_minutes"; pause: number }>({
+    ai: "MT5 has not told its news calendar yet, so the user's pause of {pause} min around news may hold now: try again in some seconds",
+    id: "MT5 belum mengirim kalender beritanya, jadi jeda {pause} menit sekitar berita besar mungkin berlaku sekarang. Coba lagi beberapa detik lagi.",
+    en: "MT5 hasn't sent its news calendar yet, so the pause of {pause} min around high-impact news may hold now. Try again in some seconds.",
+  }),
   news_unread: wording<{ limit: "news_block_minutes"; pause: number }>({
     ai: "the news calendar of MT5 is empty or cannot be read, so the pause of {pause} min around news is not kept; MT5 loads it once its Calendar tab has been opened",
     id: "Kalender berita MT5 kosong atau tidak terbaca, jadi jeda {pause} menit sekitar berita besar tidak dijaga. Buka tab Calendar di Toolbox MT5 satu kali supaya datanya terunduh.",
