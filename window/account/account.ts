@@ -70,7 +70,7 @@ export const dollarsText = (usd: number): string =>
 /** The equity of the connected real accounts together; `count` says how many had a rate. */
 export function sumUsdEquity(accounts: readonly AccountView[]): { total: number; count: number } {
   const amounts = accounts
-    .filter((account) => account.online && !account.demo)
+    .filter((account) => hasBroker(account) && !account.demo)
     .map(({ last }) => last && toUsdAmount(last.equity, last.currency, last.usd_per_unit))
     .filter((amount) => typeof amount === "number");
   return { total: amounts.reduce((sum, amount) => sum + amount, 0), count: amounts.length };

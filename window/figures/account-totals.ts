@@ -1,7 +1,7 @@
 import type { MarginFigures } from "../../core/analysis/margin-state.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import type { AccountView } from "../../shared/status.ts";
-import { toUsdAmount } from "../account/account.ts";
+import { hasBroker, toUsdAmount } from "../account/account.ts";
 import { liveSummary } from "../account/live-equity.ts";
 import type { AccountFigures } from "../base/app-context.ts";
 import { isUnlimitedLeverage } from "../slip/figures.ts";
@@ -20,7 +20,7 @@ export interface AccountLine {
   /** None without a rate. */
   usd: { equity: number | undefined; floating: number | undefined };
   /** Why it is no part of the totals in dollars. */
-  leftOut: "offline" | "demo" | "no-rate" | undefined;
+  leftOut: "offline" | "no-broker" | "demo" | "no-rate" | undefined;
 }
 
 function keptFigures({ last }: AccountView): Figures | undefined {
@@ -44,19 +44,15 @@ export function accountLine(
   const inUsd = (of: "equity" | "floating_profit") =>
     figures && toUsdAmount(figures[of], figures.currency, figures.usd_per_unit);
   const usd = { equity: inUsd("equity"), floating: inUsd("floating_profit") };
-  const leftOut = !account.online
-    ? "offline"
-    : account.demo
-      ? "demo"
-      : usd.equity === undefined
-        ? "no-rate"
-        : undefined;
+  const uncounted = account.demo ? "demo" : usd.equity === undefined ? "no-rate" : undefined;
+  const leftOut = hasBroker(account) ? uncounted : account.online ? "no-broker" : "offline";
   return { account, figures, keptAt: live ? undefined : account.last?.at, usd, leftOut };
 }
 
 export function accountTotals(lines: readonly AccountLine[]) {
   const counted = lines.filter(({ leftOut }) => !leftOut);
-  const online = lines.flatMap(({ account, figures }) => (account.online && figures ? [{ account, figures }] : []));
+  // Without its broker, a terminal tells what was so when it lost that.
+  const online = lines.flatMap(({ account, figures }) => (hasBroker(account) && figures ? [{ account, figures }] : []));
   const usdTotal = (of: "equity" | "floating") =>
     counted.length > 0 ? sum(counted, ({ usd }) => usd[of] ?? 0) : undefined;
   return {
@@ -66,7 +62,7 @@ export function accountTotals(lines: readonly AccountLine[]) {
     positions: online.length > 0 ? sum(online, ({ figures }) => figures.open_positions) : undefined,
     holders: online.filter(({ figures }) => figures.open_positions > 0).length,
     /** Known to have been open on the others when they were last connected. */
-    positionsAway: sum(lines, ({ account, figures }) => (account.online ? 0 : (figures?.open_positions ?? 0))),
+    positionsAway: sum(lines, ({ account, figures }) => (hasBroker(account) ? 0 : (figures?.open_positions ?? 0))),
     lowestMargin: online
       .filter(({ figures }) => figures.margin_level_pct && !isUnlimitedLeverage(figures.leverage))
       .sort((a, b) => (a.figures.margin_level_pct ?? 0) - (b.figures.margin_level_pct ?? 0))

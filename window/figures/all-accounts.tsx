@@ -67,7 +67,12 @@ export function AllAccountsScreen() {
 function Totals({ lines, entries }: { lines: AccountLine[]; entries: number[] }) {
   const hidden = useHideAccountNumbers();
   const { counted, equity, floating, positions, holders, positionsAway, lowestMargin } = accountTotals(lines);
-  const reasons = { offline: "offline", demo: "demo", "no-rate": t("belum ada kurs USD dari MT5") };
+  const reasons = {
+    offline: "offline",
+    "no-broker": t("MT5 terputus dari broker"),
+    demo: "demo",
+    "no-rate": t("belum ada kurs USD dari MT5"),
+  };
   const parts = counted.map(({ account, usd }) => `${accountName(account, hidden)} ${formatAmount(usd.equity)}`);
   const others = lines.flatMap(({ account, leftOut }) =>
     leftOut ? [`${accountName(account, hidden)} (${reasons[leftOut]})`] : [],

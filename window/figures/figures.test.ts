@@ -92,14 +92,22 @@ test("only connected real money with a rate is added up", () => {
     account({ currency: "EUR" }),
     account({ margin_level: 150 }, { demo: true }),
     account({ margin_level: 10 }, { online: false }),
+    account({ margin_level: 10 }, { brokerUp: false }),
   ].map((one) => accountLine(one, undefined));
-  expect(lines.map(({ leftOut }) => leftOut)).toEqual([undefined, undefined, "no-rate", "demo", "offline"]);
+  expect(lines.map(({ leftOut }) => leftOut)).toEqual([
+    undefined,
+    undefined,
+    "no-rate",
+    "demo",
+    "offline",
+    "no-broker",
+  ]);
   expect(accountTotals(lines)).toMatchObject({
     equity: 3015,
     floating: -201,
     positions: 3,
     holders: 3,
-    positionsAway: 1,
+    positionsAway: 2,
     lowestMargin: { figures: { margin_level_pct: 150 } },
   });
   expect(accountTotals(lines.slice(4))).toMatchObject({ equity: undefined, positions: undefined });
