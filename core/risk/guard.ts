@@ -15,7 +15,7 @@ import { byAi, isAi, OWNER, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
-import { leftBehind, newOrderOf, openedOrder, type Sender, stillStanding } from "./also-sent.ts";
+import { isHeldOnce, leftBehind, newOrderOf, openedOrder, type Sender, stillStanding } from "./also-sent.ts";
 import { type AutoRule, keptRules } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -37,7 +37,7 @@ import { aiStopReason } from "./halt.ts";
 import { MarginRoom } from "./margin-room.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { changeRests } from "./order-rest.ts";
-import { OthersEntries } from "./others-entries.ts";
+import { lookForOthersNow, OthersEntries } from "./others-entries.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
 import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
@@ -361,6 +361,7 @@ export class TradeGuard {
     if (waits) this.opts.onTurn?.(token, false);
     if (confirmed) confirmed.awaitsTurn = true;
     return this.turns.take(confirmed, async () => {
+      if (confirmed && isHeldOnce(confirmed)) await lookForOthersNow(this);
       if (confirmed) confirmed.awaitsTurn = false;
       if (waits) this.opts.onTurn?.(token, true);
       this.#checkSender(token, confirmedAt);

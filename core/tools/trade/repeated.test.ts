@@ -185,6 +185,27 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("an AI's yes is held once for what its user has opened or placed in MT5 right before", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Bishop"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 } as const;
+  for (const [more, byHand] of [
+    [{}, () => terminal.open(buy)],
+    [{ type: "limit", price: 4700 }, () => terminal.place({ ...buy, type: "BUY_LIMIT", price: 4700 })],
+  ] as const) {
+    const { confirm_token } = await call("preview_order", { ...buy, ...more });
+    byHand();
+    await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(
+      "the user or another program in MT5 has sent",
+    );
+    expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+  }
+  await core.stop();
+});
+
 test("a conditional order that another AI has set since stops an AI's preview once, while it waits, and stands in its slip", async () => {
   const told = new Map<string, unknown>();
   const core = await startCore({ hooks: { onAlsoSent: (token, orders) => void told.set(token, orders) } });
