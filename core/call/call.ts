@@ -166,6 +166,8 @@ export interface Call {
    * risk to its lots.
    */
   readonly agreedTo?: { price: number; lots: number };
+  /** Its user presses in a slip, which tells what has gone out meanwhile and can be pressed once more. */
+  readonly inSlip?: boolean;
   /** Somebody set it up beforehand, such as an order with a condition: nobody has to be at the computer now. */
   readonly arranged?: true;
   /** Whoever sends the order notes it on disk, and finds out by itself what a kill has cut short. */
@@ -252,6 +254,7 @@ export const going = <T>(
     | "agreed"
     | "agreedBeside"
     | "agreedTo"
+    | "inSlip"
     | "noted"
     | "signal"
     | "revoked"

@@ -72,15 +72,21 @@ export function stillStanding(
 export const isRead = (preview: StoredPreview | Bundle): boolean =>
   "legs" in preview || (!preview.bracket && preview.leavesBy === undefined);
 
+/** An AI confirms a new order that somebody has read: what has come up since its preview stops that once. */
+export function isHeldOnce(preview: StoredPreview | Bundle): boolean {
+  const { by, arranged } = theCall();
+  return by.kind === "ai" && !by.click && !arranged && newOrderOf(preview) !== undefined && isRead(preview);
+}
+
 /**
  * An AI that corrects an order leaves its first preview behind, and confirming that one as well would make two orders. The
  * same comes of it where another AI, or the user, has sent one meanwhile. So it is refused once for whatever this AI has
  * prepared, or anybody has sent or set to be sent, for the symbol since; asked again, both are meant.
  */
 export function leftBehind(guard: TradeGuard, preview: StoredPreview | Bundle): Reason | undefined {
-  const { by, arranged } = theCall();
+  const { by } = theCall();
   const order = newOrderOf(preview);
-  if (by.kind !== "ai" || by.click || arranged || !order || !isRead(preview)) return undefined;
+  if (!order || !isHeldOnce(preview)) return undefined;
   // It is refused for good.
   if (preview.declined || guard.expired(preview) || aiStopReason(guard, true)) return undefined;
   const { symbol, account, beside = [] } = preview;

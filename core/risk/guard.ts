@@ -15,7 +15,7 @@ import { byAi, isAi, OWNER, sourceOf, theCall } from "../call/call.ts";
 import { whyNot } from "../call/may.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { type AuditLog, type AuditOutcome, type AuditRecord, conditionalToken } from "../store/audit.ts";
-import { leftBehind, newOrderOf, openedOrder, type Sender, stillStanding } from "./also-sent.ts";
+import { isHeldOnce, leftBehind, newOrderOf, openedOrder, type Sender, stillStanding } from "./also-sent.ts";
 import { type AutoRule, keptRules } from "./auto-stops.ts";
 import { type Bracket, type BracketRequest, placeBracket } from "./bracket.ts";
 import { type BulkActionRequest, previewBulkAction } from "./bundles/bulk.ts";
@@ -37,7 +37,7 @@ import { aiStopReason } from "./halt.ts";
 import { MarginRoom } from "./margin-room.ts";
 import { type Confirmable, OpenPreviews, type StoredPreview } from "./open-previews.ts";
 import { changeRests } from "./order-rest.ts";
-import { OthersEntries } from "./others-entries.ts";
+import { lookForOthersNow, OthersEntries } from "./others-entries.ts";
 import { OwnCloses } from "./own-closes.ts";
 import { type NewOrder, prepareOpen } from "./previews/new-order.ts";
 import { prepareCancel, prepareModifyOrder } from "./previews/pending-order.ts";
@@ -58,6 +58,8 @@ import { UnsureOrders } from "./unsure-orders.ts";
 const ASKING_MS = 10_000;
 /** A slip of which the window hasn't told for longer isn't in sight any more. */
 const SIGHT_MS = 1500;
+/** What a slip has told for a shorter time, nobody has read as they press. */
+const READ_MS = 1000;
 
 /** For how long its user could have read the slip by then. */
 function inSight({ seen }: NonNullable<StoredPreview["toldNo"]>, now: number): number {
@@ -361,6 +363,7 @@ export class TradeGuard {
     if (waits) this.opts.onTurn?.(token, false);
     if (confirmed) confirmed.awaitsTurn = true;
     return this.turns.take(confirmed, async () => {
+      if (confirmed && isHeldOnce(confirmed)) await lookForOthersNow(this);
       if (confirmed) confirmed.awaitsTurn = false;
       if (waits) this.opts.onTurn?.(token, true);
       this.#checkSender(token, confirmedAt);
@@ -429,10 +432,25 @@ export class TradeGuard {
       : ((notTheirs && (expired ?? notTheirs)) ??
         (isEnded ? undefined : this.#afterNo(preview, confirmedAt)) ??
         leftBehind(this, preview) ??
-        (isEnded ? undefined : this.#corrected(preview)));
+        (isEnded ? undefined : (this.#sentUnseen(preview, confirmedAt) ?? this.#corrected(preview))));
     if (!reason) return;
     this.#reject(preview, remarks("reasons", [reason]));
     throw new Refusal([reason]);
+  }
+
+  /**
+   * An AI may have been sending the same order as its user pressed in the slip, which had yet to tell them. They are asked
+   * once more, and read of it by then.
+   */
+  #sentUnseen(preview: StoredPreview | Bundle, pressed: number): Reason | undefined {
+    const order = newOrderOf(preview);
+    const { by, inSlip } = theCall();
+    if (by.kind !== "owner" || !inSlip || !order) return undefined;
+    const { symbol, expiresAt, standsFor } = preview;
+    const since = Math.max(pressed - READ_MS, expiresAt - standsFor * 1000);
+    const sent = stillStanding(this, this.#unnoticed.like(order.about, this.now(), since), symbol);
+    const others = sent.map(({ by = "", order }) => ({ by, order }));
+    return others.length > 0 ? because("order_left_behind", { symbol, prepared: [], sent: [], others }) : undefined;
   }
 
   /** An AI that confirms its earlier preview may have mixed up the tokens. It is told once: asked again, it means this one. */

@@ -46,7 +46,7 @@ export interface Confirmable {
   symbol: string;
   /** Set when the user declined it. It is kept, so that whoever confirms it is told why the rest isn't sent. */
   declined?: Reason;
-  /** The user's no came before they could read its slip: until they answer that, no AI sends it. */
+  /** Its user pressed before they could read its slip: until they answer that, no AI sends it. */
   onlyUserSends?: boolean;
   /** The mode in which it was sent to the terminal. For a bundle it is set before the first step. */
   left?: ExecutionMode;

@@ -44,3 +44,12 @@ export function lookForOthers(guard: TradeGuard): Promise<void> {
     });
   });
 }
+
+/**
+ * Right before an AI's yes goes on: its user may have opened the same in MT5 a moment ago. What can't be read now, the checks
+ * of the order refuse.
+ */
+export async function lookForOthersNow(guard: TradeGuard): Promise<void> {
+  await guard.broker.prime({});
+  await assistantEntries(guard, guard.broker).catch(() => {});
+}

@@ -14,10 +14,10 @@ export class UnnoticedOrders {
     this.#sent = [...this.#lately(now), { at: now, order: { ...order, by: senderName(by) } }];
   }
 
-  /** Those of the same symbol and side. */
-  like({ symbol, side }: PreviewSubject, now: number): SentOrder[] {
+  /** Those of the same symbol and side; `since` a time, if only these count. */
+  like({ symbol, side }: PreviewSubject, now: number, since = Number.NEGATIVE_INFINITY): SentOrder[] {
     return this.#lately(now)
-      .filter(({ order: { about } }) => about.symbol === symbol && about.side === side)
+      .filter(({ at, order: { about } }) => at >= since && about.symbol === symbol && about.side === side)
       .reduce<SentOrder[]>((sent, { order }) => withSent(sent, order), []);
   }
 

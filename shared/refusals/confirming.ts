@@ -236,9 +236,9 @@ export const CONFIRMING_REASONS = {
     en: "You declined this request after its preview had expired. Nothing was sent.",
   }),
   slip_unread: wording({
-    ai: "the user pressed no just as the slip of this opened, and will be asked again in a moment. Nothing was sent: wait for their answer, which their slip sends by itself, and do not look for another way",
-    id: "Anda menekan batal tepat saat slipnya muncul, jadi AI tidak boleh mengirimnya. Slipnya muncul lagi untuk Anda jawab.",
-    en: "You pressed cancel just as its slip appeared, so the AI may not send it. The slip comes back for you to answer.",
+    ai: "the user pressed just as the slip of this opened, too soon for that to count as a yes or a no, and has yet to answer it. Nothing was sent: wait for their answer, which their slip sends by itself, and do not look for another way",
+    id: "Anda menekan tepat saat slipnya muncul, terlalu cepat untuk dihitung sebagai jawaban. AI tidak boleh mengirimnya sampai Anda menjawab slipnya.",
+    en: "You pressed just as its slip appeared, too soon to count as an answer. The AI may not send it until you answer the slip.",
   }),
   /** In a preview of what an AI wants soon after its user's no. */
   declined_before: wording({

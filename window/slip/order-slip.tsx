@@ -284,6 +284,13 @@ export function OrderSlip(props: OrderSlipProps) {
               )}
             </p>
           )}
+          {phase.at === "ready" && slip.missed === "also sent" && (
+            <p className="slip-caution" role="status">
+              {t(
+                "Tekanan tadi belum mengirim apa pun, karena order dari AI baru saja terkirim. Kalau yang ini masih diinginkan juga, tekan sekali lagi.",
+              )}
+            </p>
+          )}
           {resized && (
             <p className="slip-caution" role="status">
               {resized}

@@ -595,7 +595,7 @@ test("a close whose position had changed under the press is asked again, with wh
   expect(asked.map(({ args }) => args.shown_lots)).toEqual([{ 7: 0.07 }, { 7: 0.04 }]);
 });
 
-test("a press that was held up leaves the question open to another one, and counts from when it was made", async () => {
+test("a press that was held up, or came with an AI's order like it, leaves the question open, and counts from when it was made", async () => {
   const { open, asked, clock } = desk();
   const slip = open({ preview });
   const pressed = slip.confirm(undefined, 9000);
@@ -603,8 +603,11 @@ test("a press that was held up leaves the question open to another one, and coun
   asked[0].answer({ ok: false, error: "", fate: "refused", why: [because("click_too_old")] });
   await pressed;
   expect([slip.phase.at, slip.missed]).toEqual(["ready", "held up"]);
-  void slip.confirm();
-  expect(asked).toHaveLength(2);
+  const again = slip.confirm();
+  const facts = { symbol: "XAUUSD", prepared: [], sent: [], others: [] };
+  asked[1].answer({ ok: false, error: "", fate: "refused", why: [because("order_left_behind", facts)] });
+  await again;
+  expect([slip.phase.at, slip.missed]).toEqual(["ready", "also sent"]);
 });
 
 test("what waits for others to be sent isn't told as being sent, and counts from its turn on", () => {

@@ -63,6 +63,12 @@ export type SlipPhase =
   /** `unsure`: the order may have gone through all the same. */
   | { at: "failed"; preview: SlipPreview; error: string; why?: readonly Reason[]; unsure: boolean; when: number };
 
+/**
+ * Why a press has sent nothing: it was held up for too long, the position had changed right before, or an AI's order like this
+ * one had just gone out.
+ */
+export type SlipMiss = "held up" | "changed" | "also sent";
+
 /** What of the app's status an open slip depends on. */
 export interface SlipSurroundings {
   accounts: readonly AccountView[];
@@ -159,7 +165,7 @@ export class SlipSession {
   #isStopped = false;
   #isSent = false;
   #timesMissed = 0;
-  #missed: "held up" | "changed" | undefined;
+  #missed: SlipMiss | undefined;
   /** What the market stands at for an order like this one, as its user sees it. */
   #marketPrice: number | undefined;
   #isAway = false;
@@ -372,6 +378,8 @@ export class SlipSession {
     const answer = await this.#outcome(this.#outside.call("confirm_trade", order));
     // It stays open to another press.
     if (!answer.ok && isFor(answer.why, "click_too_old")) return this.#miss(phase, "held up");
+    // An AI has sent the same meanwhile, which the slip tells by now.
+    if (!answer.ok && isFor(answer.why, "order_left_behind")) return this.#miss(phase, "also sent");
     // The position isn't what the slip showed: the next press is for what it shows by then.
     const isMissed = !answer.ok && isFor(answer.why, "part_closed_since", "position_grown");
     if (shown_lots && isMissed && !isFor(answer.why, "position_turned")) return this.#miss(phase, "changed");
@@ -379,7 +387,7 @@ export class SlipSession {
     this.#end(preview, (this.#isLate && this.#elsewhere) || answer);
   }
 
-  #miss(asking: SlipPhase, why: "held up" | "changed"): void {
+  #miss(asking: SlipPhase, why: SlipMiss): void {
     this.#timesMissed += 1;
     this.#missed = why;
     this.#isSent = false;
@@ -394,8 +402,8 @@ export class SlipSession {
     return this.#timesMissed;
   }
 
-  /** Why the last of them did: it was held up for too long, or the position had changed right before. */
-  get missed(): "held up" | "changed" | undefined {
+  /** Why the last of them did. */
+  get missed(): SlipMiss | undefined {
     return this.#missed;
   }
 

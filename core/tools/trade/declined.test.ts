@@ -248,10 +248,10 @@ test("a no holds for ten minutes, however often its AI calls, and after a restar
   await expect(quick()).resolves.toMatchObject({ executed: true });
 });
 
-test("what its user pressed no to before they could read it, only they send", async () => {
+test("where its user pressed before they could read it, only they send", async () => {
   const { confirm_token } = await call("preview_order", buy);
   begin(OWNER, () => core.rt.decline(confirm_token, "unread"));
-  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("the user pressed no just as the slip");
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("too soon for that to count as a yes or a no");
   await expect(call("quick_order", buy)).rejects.toThrow(HELD);
   expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
 });

@@ -185,6 +185,54 @@ test("an order that another AI or the user has sent since stops an AI's preview 
   await core.stop();
 });
 
+test("a press in a slip is held once for an AI's order like it that its user can't have read of yet", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const call = (name: string, tool: string, input: object) =>
+    begin({ kind: "ai", client: "mcp", session: name, name }, () => core.call(tool, { ...input }), { thread: {} });
+  const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.05 };
+  const prepare = async (name: string, more = {}): Promise<string> =>
+    (await call(name, "preview_order", { ...sell, ...more })).confirm_token;
+  const [asked, other, against] = [
+    await prepare("Bishop"),
+    await prepare("Knight"),
+    await prepare("Rook", { side: "BUY" }),
+  ];
+  const press = (confirm_token: string) => core.call("confirm_trade", { confirm_token, waits_turn: true });
+  terminal.fault("trade", { delay: 200, times: 1 });
+  const sending = call("Knight", "confirm_trade", { confirm_token: other });
+  await sleep(50);
+  await expect(press(asked)).rejects.toThrow("“Knight” has sent SELL MARKET 0.05 XAUUSD");
+  await sending;
+  // The slip has told of it by then, but only just.
+  await expect(press(asked)).rejects.toThrow("nothing was sent now");
+  expect(await press(against)).toMatchObject({ executed: true });
+  await sleep(1000);
+  expect(await press(asked)).toMatchObject({ executed: true });
+  await core.stop();
+});
+
+test("an AI's yes is held once for what its user has opened or placed in MT5 right before", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4800);
+  const call = (tool: string, input: object) =>
+    begin(callerNamed("mcp", "Bishop"), () => core.call(tool, { ...input }), { thread: {} });
+  const buy = { symbol: "XAUUSD", side: "BUY", volume: 0.05 } as const;
+  for (const [more, byHand] of [
+    [{}, () => terminal.open(buy)],
+    [{ type: "limit", price: 4700 }, () => terminal.place({ ...buy, type: "BUY_LIMIT", price: 4700 })],
+  ] as const) {
+    const { confirm_token } = await call("preview_order", { ...buy, ...more });
+    byHand();
+    await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(
+      "the user or another program in MT5 has sent",
+    );
+    expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+  }
+  await core.stop();
+});
+
 test("a conditional order that another AI has set since stops an AI's preview once, while it waits, and stands in its slip", async () => {
   const told = new Map<string, unknown>();
   const core = await startCore({ hooks: { onAlsoSent: (token, orders) => void told.set(token, orders) } });

@@ -51,7 +51,8 @@ export const sendingTools = [
     async run({ confirm_token, clicked_price, shown_lots, leaves_by = Number.POSITIVE_INFINITY, waits_turn }, rt) {
       // Read in time, it may wait for as long as what was sent before it takes.
       const moment = waits_turn && Date.now() <= leaves_by ? undefined : leaves_by;
-      const answer = await openingBy(moment, () => rt.confirm(confirm_token, clicked_price, shown_lots));
+      const send = () => rt.confirm(confirm_token, clicked_price, shown_lots);
+      const answer = await openingBy(moment, () => going({ inSlip: waits_turn }, send));
       // Whoever sends an order on an account that the program made the active one has accepted it.
       if (!byAi() && answer.account === rt.active && rt.active !== rt.chosen) rt.setActive(rt.active);
       return answer;

@@ -332,6 +332,8 @@ export const marketTrading = {
   "Sudah ditutup lagi": "Closed again since",
   "Tekanan tadi tertahan terlalu lama, jadi belum ada yang dikirim. Kalau masih diinginkan, tekan sekali lagi.":
     "That press was held up for too long, so nothing has been sent yet. If you still want it, press once more.",
+  "Tekanan tadi belum mengirim apa pun, karena order dari AI baru saja terkirim. Kalau yang ini masih diinginkan juga, tekan sekali lagi.":
+    "That press sent nothing yet, because an AI's order had just gone out. If you still want this one as well, press once more.",
   "Belum ada yang ditutup: posisinya berubah tepat sebelum Anda menekan.":
     "Nothing has been closed: the position changed right before you pressed.",
   "Posisi ini sementara itu sudah diubah di tempat lain: {from} → {to} lot.":
