@@ -83,7 +83,19 @@ export class Emulator {
 
   /** Fits the terminal to its element. A hidden element has no size, so the terminal keeps its last. */
   fit(): void {
-    if (this.#host.clientHeight > 0) this.#fit.fit();
+    if (this.#host.clientHeight === 0) return;
+    const terminal = this.#terminal;
+    const size = String(this.size);
+    const { viewportY, baseY } = terminal.buffer.active;
+    this.#fit.fit();
+    if (viewportY < baseY || size === String(this.size)) return;
+    // Its lines are broken anew, and what was printed unseen would end below the reach of its scroll bar.
+    requestAnimationFrame(() =>
+      requestAnimationFrame(() => {
+        terminal.scrollToTop();
+        terminal.scrollToBottom();
+      }),
+    );
   }
 
   /** `onTaken` is called when the emulator has processed the text. */
