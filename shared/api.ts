@@ -158,6 +158,9 @@ export interface WindowApi {
   onSlipAlsoSent: Push<[token: string, orders: readonly SentOrder[]]>;
   onBundleProgress: Push<[BundleProgress]>;
 
+  /** The user wants these waiting conditional orders of AIs, whatever they have written or cancelled up to now. */
+  keepConditionals(ids: readonly number[]): Answer<true>;
+
   teamBoard(): Answer<TeamBoardData>;
   teamSessions(caseId: number): Answer<TeamSessionLog[]>;
   onTeamChanged: Push<[]>;
@@ -334,6 +337,7 @@ export const API_TABLE = {
   onSlipAnswered: ["push", "slipAnswered"],
   onSlipAlsoSent: ["push", "slipAlsoSent"],
   onBundleProgress: ["push", "bundleProgress"],
+  keepConditionals: ["request", "keepConditionals"],
   teamBoard: ["request", "teamBoard"],
   teamSessions: ["request", "teamSessions"],
   onTeamChanged: ["push", "teamChanged"],

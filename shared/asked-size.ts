@@ -211,7 +211,7 @@ export function askedSize(text: string): AskedSize | undefined {
       return left.replace(size, "#");
     }, sentence);
   };
-  const rest = inFigures(plain)
+  const figured = inFigures(plain)
     .split(/(?<=[.;!?])(?= |$)/)
     .map(withoutAbove)
     .join("")
@@ -220,8 +220,9 @@ export function askedSize(text: string): AskedSize | undefined {
     .replace(LOSSES, notedLoss)
     .replace(LEAST, notedLeast)
     .replace(LOTS, noted("lot"))
-    .replace(/ +/g, " ")
-    .replace(IN_FIGURES, "#");
+    .replace(/ +/g, " ");
+  // A text without figures is spared the slowest look.
+  const rest = figured.includes("#") ? figured.replace(IN_FIGURES, "#") : figured;
   const asked = {
     percent: least(named.percent),
     lot: least(named.lot),

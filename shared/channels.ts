@@ -71,6 +71,7 @@ export const CH = {
   slipAlsoSent: "slip:also-sent",
   declinedToAi: "ai:declined",
   bundleProgress: "bundle:progress",
+  keepConditionals: "conditional:keep",
   teamBoard: "team:board",
   teamSessions: "team:sessions",
   teamChanged: "team:changed",

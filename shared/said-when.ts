@@ -50,7 +50,7 @@ const TIMES = (
     ["tomorrow|besok", 1, (written) => daysAfter(written, 2)],
     [`this ${WEEKEND}|${WEEKEND} ini`, 2, weekAfter],
     ["(?:this|rest of the) week|(?:minggu|pekan) ini", 7, weekAfter],
-    [`(?<=${UNTIL} )(?:next week|(?:minggu|pekan) depan)`, 7, weekAfter],
+    ["(?<=(?:sampai|hingga) )(?:minggu|pekan) depan", 7, weekAfter],
     ["next week|(?:minggu|pekan) depan", 7, (written) => daysAfter(weekAfter(written), 7)],
     [
       `(?:(?<=(?:${UNTIL}|before|sebelum|this) )(?:hari )?(${WEEKDAY})|(?:hari )?(${WEEKDAY}) ini)`,
@@ -70,7 +70,10 @@ const FROM = "(?:from|since|starting|mulai|sejak|dari)";
 const RANGE = new RegExp(`\\b(?:${FROM}\\b[^,]*?|${DATE} ${MONTH}|${MONTH} ${DATE})(?= ?${TO} )`, "g");
 /** "Friday 8 January" is one day. */
 const OF_DATE = new RegExp(`\\b(?:hari )?${WEEKDAY},? (?=(?:the )?(?:${DATE}(?: of)? ${MONTH}|${MONTH} ${DATE}))`, "g");
-const BEFORE = /\b(?:before|sebelum) $/;
+/** "Until | I'm back on | Monday" */
+const BACK_ON = new RegExp(`(?<=\\b${UNTIL} )(?:this |(?:[\\w']+ ){1,5}(?:on|hari|pada) )(?=${WEEKDAY}\\b)`, "g");
+/** "Until Friday" ends as that day begins, "sampai Jumat" with it. */
+const BEFORE = /\b(?:before|sebelum|until) $/;
 /** Also "between 3 and 5 January". */
 const UP_TO = new RegExp(`(?:(?:^|[ \\d])${TO} |\\d\\W*(?:(?:and|or|dan|atau) )?)$`);
 /** "If I have lost 50 dollars today, ask me" holds on any day, and nobody can tell when "until I am back" is over. */
@@ -79,8 +82,7 @@ const LASTING = new RegExp(
 );
 const NAMED_TIME = new RegExp(`(?:\\b(?:on|before|sebelum|the|for|${TO}) )*~`, "g");
 
-/** When an order may leave. */
-export interface Span {
+interface Span {
   from: number;
   to: number;
 }
@@ -92,9 +94,10 @@ function timesOf(said: string, written: Date): { times: Span[]; now: string } | 
   for (const { words, days, end } of TIMES) {
     for (const { index, 1: one, 2: two, 3: three } of rest.matchAll(words)) {
       const [over, before] = [end(written, one!, two!, three!), rest.slice(0, index)];
-      // "Until Friday" holds on that day, too.
-      if (BEFORE.test(before)) times.push({ from: 0, to: daysAfter(over, -1).getTime() });
-      else times.push({ from: UP_TO.test(before) ? 0 : daysAfter(over, -days).getTime(), to: over.getTime() });
+      const begins = daysAfter(over, -days);
+      // Who writes "until tonight" means none of the hours up to then.
+      if (BEFORE.test(before)) times.push({ from: 0, to: (begins > written ? begins : over).getTime() });
+      else times.push({ from: UP_TO.test(before) ? 0 : begins.getTime(), to: over.getTime() });
     }
     rest = rest.replace(words, "~");
   }
@@ -135,42 +138,52 @@ function daysIn(named: string): number[] {
 }
 
 /** The same for the weekdays that are named, whenever that was written. */
-function onWeekdays(said: string, { from, to }: Span): string {
-  const days = [0, 1, 2, 3, 4, 5, 6].map((add) => daysAfter(new Date(from), add)).filter((day) => day.getTime() <= to);
+function onWeekdays(said: string, now: number): string {
+  const day = new Date(now).getDay();
   let isOff = false;
-  const now = said.replace(ON_DAYS, (whole, only, named, onlyThen) => {
+  const today = said.replace(ON_DAYS, (whole, only, named, onlyThen) => {
     const meant = daysIn(named);
     if (meant.length === 1 && STARTS.test(whole)) return whole;
-    const isMeant = (day: Date) => meant.includes(day.getDay());
-    if (only || onlyThen) return days.every(isMeant) ? whole : "no trades today";
-    if (days.some(isMeant)) return "today";
+    if (only || onlyThen) return meant.includes(day) ? whole : "no trades today";
+    if (meant.includes(day)) return "today";
     isOff = true;
     return whole;
   });
-  return isOff && !SAYS_MORE.test(said.replace(ON_DAYS, "")) ? "" : now.replace(TODAY_FIRST, "$1 today");
+  return isOff && !SAYS_MORE.test(said.replace(ON_DAYS, "")) ? "" : today.replace(TODAY_FIRST, "$1 today");
 }
 
-const partsOf = (wish: string): string[] =>
-  spelled(wish)
-    .split(PARTS)
-    .map((part) => part.replace(OF_DATE, ""));
+const UNITS = "(?:minutes?|mins?|hours?|hrs?|days?|weeks?|months?|menit|jam|hari|minggu|pekan|bulan)";
+/** An hour of the day, or so long from now. "This morning" and "tomorrow morning" are days. */
+const HOURS = new RegExp(
+  `\\d ?(?:[ap]m|o'clock|wi(?:b|ta?)|utc|gmt)\\b|\\b\\d+:\\d\\d\\b|\\b(?:(?:jam|pukul) \\d|(?:\\d+|two|three|few|couple(?: of)?|several|half an|dua|tiga|beberapa) ${UNITS}\\b|(?:for|in|within) an? ${UNITS}\\b|the next ${UNITS}\\b|se(?:jam|hari|minggu|bulan) (?:ke depan|lagi)\\b|selama se(?:jam|hari|minggu|bulan)\\b|(?<!\\b(?:this|tomorrow|besok) )(?:mornings?|(?:after)?noons?|evenings?|(?:over|mid)?nights?|lunch(?:time)?|pagi|siang|sore|malam)\\b(?! ini\\b))`,
+);
+
+/** Whatever has none of these names no time at all. */
+const TIMELY = new RegExp(
+  `${HOURS.source}|\\b(?:to(?:day|night|morrow)|besok|malam|before|until|sebelum|sampai|hingga|${WEEKDAY}|${WEEKEND}|weekdays?|${MONTH}|${UNITS})\\b`,
+);
 
 /**
- * What a standing wish says to an order that leaves in a span of time: without what holds at other times only, and with "today"
- * for what holds then. Times that aren't understood stay as they are.
+ * What a standing wish says now: without what holds at other times only, and with "today" for what holds then. What names an hour
+ * is left to the AI that reads it, and other times that aren't understood stay as they are.
  */
-export const saidFor = (wish: string, written: Date, span: Span): string =>
-  partsOf(wish)
+export function saidNow(wish: string, written: Date, now: number): string {
+  const said = spelled(wish);
+  if (!TIMELY.test(said)) return said;
+  return said
+    .replace(BACK_ON, "")
+    .split(PARTS)
+    .map((part) => part.replace(OF_DATE, ""))
     .map((part) => {
-      if (part.search(ON_DAYS) >= 0) return onWeekdays(part, span);
+      if (HOURS.test(part)) return "";
+      if (part.search(ON_DAYS) >= 0) return onWeekdays(part, now);
       const dated = timesOf(part, written);
       if (!dated) return part;
-      return dated.times.some(({ from, to }) => from <= span.to && span.from < to) ? dated.now : "";
+      return dated.times.some(({ from, to }) => from <= now && now < to) ? dated.now : "";
     })
     .join("");
-
-/** A wish with the day on which it was written, if it hangs on that. */
-export function withDay(wish: string, written: string): string {
-  const at = new Date(written);
-  return partsOf(wish).some((part) => timesOf(part, at)) ? `${wish} (written on ${dayAndTime(Number(at))})` : wish;
 }
+
+/** A wish with the time at which it was written, if it names one itself: "no trades for the next hour" hangs on that. */
+export const withDay = (wish: string, written: string): string =>
+  TIMELY.test(spelled(wish)) ? `${wish} (written on ${dayAndTime(Date.parse(written))})` : wish;

@@ -1,12 +1,12 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
-import { because, reasonsOf, refusedFor } from "../../shared/refusals/refusals.ts";
+import { because, isFor, reasonsOf, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { writtenAgainst } from "../desks/own-words.ts";
+import { writtenSince } from "../desks/own-words.ts";
 import { entriesLimit, entriesProblems, spreadProblems, stopProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
@@ -137,19 +137,39 @@ function noteWaiting(rt: Runtime, id: number, noted: Partial<ConditionalOrder>):
 const followsDay = ({ broker, limits }: TradeGuard): boolean =>
   limits.max_daily_loss_usd !== null && broker.condSupported();
 
-/** An AI that sets an order has read what its user wishes by then. What they write later may want it no more. */
+/** An AI that sets an order has read what its user wishes by then, and they may want it whatever they have written up to a moment. */
 export const knownSince = ({ created_at, data }: ConditionalRow): string => data.known_since ?? created_at;
 
 /**
- * What its user has written against an AI's order since that was set, or the plan behind it that they have cancelled. "No trades on
- * Fridays" is against one that leaves on a Friday: now, or at any time `until` then.
+ * What its user has written since an AI has set the order, or the plan behind it that they have cancelled. No AI will read either
+ * before it leaves, so it waits for their word.
  */
-export function unwanted(rt: Runtime, row: ConditionalRow, until?: number): Reason[] {
+export function unwanted(rt: Runtime, row: ConditionalRow): Reason[] {
   if (row.created_by === "user") return [];
-  const text = writtenAgainst(rt.account().guard, row.data.order, knownSince(row), until);
+  const text = writtenSince(rt.account().guard, row.data.order, knownSince(row));
   if (text) return [because("conditional_unwanted", { text })];
   const plan = cancelledPlan(rt, row);
   return plan ? [because("conditional_plan_cancelled", { number: plan.id })] : [];
+}
+
+/** The orders that wait on the account because of what its user has written. */
+export const heldByWords = (rt: Runtime): number[] =>
+  rt.automations
+    .list("conditional", { status: "pending", account: rt.account().key })
+    .filter((row) => isFor(unwanted(rt, row), "conditional_unwanted"))
+    .map(({ id }) => id);
+
+/** Its user wants these waiting orders, whatever they have written or cancelled up to now. */
+export function keepWanted({ automations }: Runtime, ids: readonly number[]): void {
+  const known_since = new Date().toISOString();
+  for (const id of ids) {
+    const row = automations.get(id);
+    if (row?.kind !== "conditional") continue;
+    const blocked = row.data.blocked?.filter(
+      (one) => !isFor([one], "conditional_unwanted", "conditional_plan_cancelled"),
+    );
+    automations.note(id, { data: { ...row.data, known_since, blocked } }, "pending");
+  }
 }
 
 const NAMES_PLAN = /(?:plan|rencana)\D{0,9}(\d+)/i;
@@ -172,9 +192,9 @@ function cancelledPlan({ plans }: Runtime, row: ConditionalRow): TradePlan | und
   );
 }
 
-/** What would refuse the order, no matter when its condition comes true `until` then. */
-export const standingAgainst = async (rt: Runtime, row: ConditionalRow, until?: number): Promise<Reason[]> => [
-  ...unwanted(rt, row, until),
+/** What would refuse the order, no matter when its condition comes true. */
+export const standingAgainst = async (rt: Runtime, row: ConditionalRow): Promise<Reason[]> => [
+  ...unwanted(rt, row),
   ...(await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume)),
 ];
 

@@ -29,7 +29,7 @@ export async function expertsShare(
     .sort((a, b) => Number(b.data.runner === "ea") - Number(a.data.runner === "ea") || a.id - b.id);
   const allowed: ConditionalRow[] = [];
   for (const row of waiting) {
-    if ((await standingAgainst(rt, row, Date.parse(row.due_at))).length === 0) allowed.push(row);
+    if ((await standingAgainst(rt, row)).length === 0) allowed.push(row);
   }
   const fitting = await fitTogether(guard, account, [...leaving, ...allowed]).catch((error) => {
     // Nobody knows then what the day has left.

@@ -36,7 +36,7 @@ export interface ConditionalOrder extends Partial<Problem>, Cancelled {
   /** Close conditions: only a candle that opens later than this one (broker's clock) can trigger it; else 0. */
   after_bar: number;
   note?: string;
-  /** Until when its maker knew what their user wishes, if not until it was set: it is one that was put back. */
+  /** Until when it takes in what its user wishes, if not until it was set: it was put back, or they want it all the same. */
   known_since?: string;
   /** The tickets of orders like it that nobody accounts for, and that were there before it was set. */
   before?: number[];

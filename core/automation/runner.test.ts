@@ -13,6 +13,7 @@ import type { TradeGuard } from "../risk/guard.ts";
 import { PAPER_RULES } from "../risk/paper-account.ts";
 import type { AppRequest } from "../runtime.ts";
 import { closeDb, openDb } from "../store/db.ts";
+import { keepWanted } from "./blocked.ts";
 import { afterDeal, tellRemovedConditionals } from "./ea-conditions.ts";
 import { eaParams } from "./ea-handover.ts";
 import { eaCondsDirty } from "./ea-state.ts";
@@ -1717,7 +1718,7 @@ describe("orders that the expert keeps", () => {
 });
 
 test.each(["1.23", "1.27"])(
-  "an AI's order that its user has written against since isn't sent, under expert %s",
+  "an AI's order waits for its user once they have written anything that may be about it, under expert %s",
   async (ea) => {
     await start(ea);
     const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, sl: 1980 };
@@ -1728,27 +1729,32 @@ test.each(["1.23", "1.27"])(
       (await asAi("set_conditional_order", { ...order, level, ...more })).id;
     const bought = await set(2010);
     const putBack = await set(2011, { beside: [bought] });
-    const freed = await set(2012, { beside: [bought, putBack] });
+    const wanted = await set(2012, { beside: [bought, putBack] });
     const sell = await set(2013, { side: "SELL", sl: 2030 });
     const own = (await core.call("set_conditional_order", { ...order, level: 2014 })).id;
 
-    await core.call("set_preference", { key: "gold", text: "Don't buy any more gold today" });
+    const text = "Take it easy with buying";
+    // Said to an AI that writes it down, which then tells them what waits.
+    const saved = await begin(ai, () => core.call("set_preference", { key: "gold", text }), {
+      thread: {},
+      said: [text],
+    });
+    expect(saved.next).toContain("#3, #2, #1.");
     await pass();
-    const why = [{ code: "conditional_unwanted", facts: { text: "Don't buy any more gold today" } }];
-    const { conditional_orders } = await core.call("list_automations");
-    const blocked = conditional_orders.filter((one: { why?: unknown }) => one.why);
-    expect(blocked).toMatchObject([freed, putBack, bought].map((id) => ({ id, why })));
+    const why = [{ code: "conditional_unwanted", facts: { text } }];
+    const blocked = async () =>
+      (await core.call("list_automations")).conditional_orders.filter((one: { why?: unknown }) => one.why);
+    expect(await blocked()).toMatchObject([wanted, putBack, bought].map((id) => ({ id, why })));
     expect(terminal.expert.conditions.size).toBe(ea === "1.27" ? 2 : 0);
 
     // Its user may want one all the same, which a mere undo doesn't say. An AI that has read their words has asked them.
-    const again = async (cancelled: number, more = {}): Promise<number> => {
-      await core.call("cancel_automation", { id: cancelled });
-      const { level } = row(cancelled)!.data.condition;
-      return (await core.call("set_conditional_order", { ...order, level, cancelled, ...more })).id;
-    };
-    const [held, wanted] = [await again(putBack), await again(freed, { wanted: true })];
+    keepWanted(core.rt, [wanted, own]);
+    await core.call("cancel_automation", { id: putBack });
+    const held = (await core.call("set_conditional_order", { ...order, level: 2011, cancelled: putBack })).id;
     await asAi("get_preferences");
     const later = await set(2015, { beside: [bought, held, wanted] });
+    await pass();
+    expect(await blocked()).toMatchObject([held, bought].map((id) => ({ id, why })));
     terminal.setPrice("XAUUSD", 2016);
     await core.call("list_auto_stops");
     await pass();
@@ -1758,22 +1764,6 @@ test.each(["1.23", "1.27"])(
     expect(terminal.account.positions.size).toBe(4);
   },
 );
-
-test("what its user wants on no day to come stays out of the expert, which could send it on that day", async () => {
-  await start("1.27");
-  const ai = { kind: "ai", client: "mcp", name: "Uma" } as const;
-  const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, level: 2010, sl: 1980 };
-  const { id } = await begin(ai, () => core.call("set_conditional_order", { ...order, valid_minutes: 4320 }));
-  expect(terminal.expert.conditions.size).toBe(1);
-  const weekday = new Date(Date.now() + 2 * 86_400_000).toLocaleDateString("en", { weekday: "long" });
-  await core.call("set_preference", { key: "day", text: `No trades on ${weekday}s.` });
-  await pass();
-  expect(terminal.expert.conditions.size).toBe(0);
-  terminal.setPrice("XAUUSD", 2011);
-  await core.call("list_auto_stops");
-  await pass();
-  expect(row(id)).toMatchObject({ status: "sent" });
-});
 
 test("an AI's order for a trade plan that its user has cancelled since isn't sent, unless they want it", async () => {
   await start("1.27");
@@ -1812,12 +1802,11 @@ test("an AI's order for a trade plan that its user has cancelled since isn't sen
   expect(blocked).toMatchObject(held.toReversed().map((id) => ({ id, why })));
   expect(terminal.expert.conditions.size).toBe(others.length + 1);
 
-  await core.call("cancel_automation", { id: held[0] });
-  const wanted = await set({ level: 2010, cancelled: held[0], wanted: true }, core.call);
+  keepWanted(core.rt, [held[0]!]);
   terminal.setPrice("XAUUSD", 2041);
   await core.call("list_auto_stops");
   await pass();
-  for (const id of [...others, later, wanted]) expect(row(id)).toMatchObject({ status: "sent" });
+  for (const id of [...others, later, held[0]]) expect(row(id)).toMatchObject({ status: "sent" });
   for (const id of held.slice(1)) expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why } });
 });
 

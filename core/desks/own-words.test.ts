@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { askedSize } from "../../shared/asked-size.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import { sizeWords, whyLeft } from "./own-words.ts";
+import { sizeWords, whyLeft, writtenSince } from "./own-words.ts";
 import type { AimedOrder } from "./words-for.ts";
 
 const GOLD_BUY: AimedOrder = { symbol: "XAUUSD", side: "BUY" };
@@ -78,7 +78,47 @@ test.each([
   "No trades except gold and silver",
   "Only buy silver below 30",
   "Don't only trade silver",
+  "No trades before 9am",
+  "No trades before lunch",
+  "Don't trade at night",
+  "Jangan transaksi malam hari",
+  "No trades for the next hour",
+  "Jangan trading 2 jam ke depan",
+  "Only tell me when something is wrong",
+  "Only notify me about losses",
+  "Just tell me the result afterwards",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
+
+const written = (text: string) => writtenSince(guardOf(text), GOLD_BUY, noon(0).toISOString());
+
+test.each([
+  "only euro this week",
+  "euro saja minggu ini",
+  "only EURUSD",
+  "only sell",
+  "boleh jual saja",
+  "leave gold alone",
+  "cukup emas untuk hari ini",
+  "no trades after 6pm",
+  "not on Fridays",
+  "only one trade a day",
+  "never risk more than 10 dollars",
+  "Answer briefly, and never risk more than 10 dollars",
+  "Reports only",
+  "Tell me first",
+  "Kabari saya dulu",
+  "Notify me before you buy",
+])("%j holds an order that no AI will look at again", (text) => expect(written(text)).toBe(text));
+
+test.each([
+  "No more silver",
+  "Jangan jual emas dulu",
+  "Answer in English, please",
+  "Jawab singkat, tunjukkan risiko dalam dolar",
+  "Only tell me when something is wrong",
+  "Notify me about losses",
+  "Panggil saya Budi",
+])("%j holds no such buy of gold", (text) => expect(written(text)).toBeUndefined());
 
 /** Days of January. */
 const ALWAYS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
@@ -88,11 +128,15 @@ test.each<[string, number[]]>([
   ["No more gold tonight", [1]],
   ["Jangan beli emas besok", [2]],
   ["No trades this week", [1, 2, 3]],
-  ["No trades until 4 January.", [1, 2, 3, 4]],
+  ["No trades until 4 January.", [1, 2, 3]],
   ["Jangan beli emas sampai tgl 4 Januari", [1, 2, 3, 4]],
   ["No orders from 24 December to 2 January.", [1, 2]],
   ["No trades between 3 and 5 January", [1, 2, 3, 4, 5]],
-  ["No trades until Monday", [1, 2, 3, 4]],
+  ["No trades until Monday", [1, 2, 3]],
+  ["Stop buying gold until I'm back on Monday", [1, 2, 3]],
+  ["No trades until this Sunday", [1, 2]],
+  ["Jangan order sampai Senin", [1, 2, 3, 4]],
+  ["No trades until next week", [1, 2, 3]],
   ["No trades before Monday", [1, 2, 3]],
   ["No trades on Wednesday, 6 January", [6]],
   ["No trades on Fridays.", [1, 8]],

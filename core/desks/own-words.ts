@@ -4,7 +4,7 @@ import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
 import { forbidsSide, onlyEnds, wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
-import { type Span, saidFor } from "../../shared/said-when.ts";
+import { saidNow } from "../../shared/said-when.ts";
 import { spelled } from "../../shared/spelled.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
@@ -13,7 +13,8 @@ import { unitsPerUsd } from "../broker/usd-rates.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import type { Wish, Wishes } from "../risk/guard-options.ts";
 import { ct } from "../text/ct.ts";
-import { type AimedOrder, aimAt, wordsFor } from "./words-for.ts";
+import { withoutMessages } from "./message-words.ts";
+import { type AimedOrder, aimAt, mayRuleOut, wordsFor } from "./words-for.ts";
 
 const wishesOn = ({ opts }: TradeGuard, since?: string): Wishes =>
   opts.wishes?.(since) ?? { preferences: [], notes: [], mayBeReal: true };
@@ -36,9 +37,6 @@ const wantsNone = ({ side, symbol }: AimedOrder, wish: string) =>
   wantsNoOrder(`${side} ${symbol}\n${wish}`) || forbidsSide(side, wish);
 const MOST_QUOTED = 200;
 
-/** What they wish as it stands at a time. */
-const saidThen = ({ text, at }: Wish, then: Span) => saidFor(text, new Date(at), then);
-
 function isAgainst(order: AimedOrder, said: string): boolean {
   const rest = beyondOnly(said, aimAt(order));
   return rest === undefined || wantsNone(order, wordsFor(order, rest));
@@ -54,12 +52,12 @@ export function isWorkAgainst(work: string, said: string): boolean {
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
 export function whyLeft(guard: TradeGuard, said: readonly string[], order: AimedOrder): string | undefined {
   const { preferences, notes, mayBeReal } = wishesOn(guard);
-  const now = { from: guard.timeOfDay(), to: guard.timeOfDay() };
-  const saidNow = (wish: Wish) => saidThen(wish, now);
-  if (mayBeReal && [...said, ...[...preferences, ...notes].map(saidNow)].some(speaksOfDemo)) {
+  const now = guard.timeOfDay();
+  const standing = ({ text, at }: Wish) => saidNow(withoutMessages(text), new Date(at), now);
+  if (mayBeReal && [...said, ...[...preferences, ...notes].map(standing)].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
   }
-  const holding = (wishes: readonly Wish[]) => wishes.find((wish) => isAgainst(order, saidNow(wish)))?.text;
+  const holding = (wishes: readonly Wish[]) => wishes.find((wish) => isAgainst(order, standing(wish)))?.text;
   const preference = holding(preferences);
   const text = oneLine(preference ?? holding(notes) ?? "", MOST_QUOTED);
   if (!text) return undefined;
@@ -69,21 +67,15 @@ export function whyLeft(guard: TradeGuard, said: readonly string[], order: Aimed
 }
 
 /**
- * What they have written `since` then that wants no such order, or none without their yes, now or at any time up to a moment: who
- * sends it later may not know of these words.
+ * The newest that they have written `since` then and that may be about an order which nobody will look at again before it leaves. It
+ * needs no ban in it: only what plainly isn't about that order is left out.
  */
-export function writtenAgainst(
-  guard: TradeGuard,
-  order: AimedOrder,
-  since: string,
-  until = guard.timeOfDay(),
-): string | undefined {
-  const { preferences, notes, mayBeReal } = wishesOn(guard, since);
-  const found = [...preferences, ...notes].find((wish) => {
-    const said = saidThen(wish, { from: guard.timeOfDay(), to: until });
-    return (mayBeReal && speaksOfDemo(said)) || isAgainst(order, said);
-  });
-  return found && oneLine(found.text, MOST_QUOTED);
+export function writtenSince(guard: TradeGuard, order: AimedOrder, since: string): string | undefined {
+  const { preferences, notes } = wishesOn(guard, since);
+  const [newest] = [...preferences, ...notes]
+    .filter(({ text }) => mayRuleOut(order, withoutMessages(text)))
+    .sort((a, b) => b.at.localeCompare(a.at));
+  return newest && oneLine(newest.text, MOST_QUOTED);
 }
 
 /** The same where an AI of the desk has read it out of its user's words. One that fills in every field leaves it empty. */

@@ -10,11 +10,23 @@ export const aimAt = ({ symbol, side }: Pick<AimedOrder, "symbol"> & Partial<Aim
   sides: side ? [side] : [],
 });
 
+const SENTENCES = /(?<=[.;!?])\s|\n/;
+
 /** A text without its sentences about another instrument or side than the order's, if that has one. One in doubt stays. */
 export function wordsFor(order: Pick<AimedOrder, "symbol"> & Partial<AimedOrder>, text: string): string {
   const aim = aimAt(order);
   return text
-    .split(/(?<=[.;!?])\s|\n/)
+    .split(SENTENCES)
     .filter((sentence) => concerns(spelled(sentence), aim))
     .join("\n");
 }
+
+/** "Only sell" and "focus on euro" say something of all others, too. */
+const INSTEAD = /\b(?:only|just|instead|rather|focus|stick|hanya|saja|cukup|fokus|lebih baik|mending)\b/;
+
+/** Whether a text may be against the order: it has a sentence that isn't about another instrument or side alone. */
+export const mayRuleOut = (order: AimedOrder, text: string): boolean =>
+  text
+    .split(SENTENCES)
+    .map(spelled)
+    .some((said) => /\w/.test(said) && (INSTEAD.test(said) || concerns(said, aimAt(order))));

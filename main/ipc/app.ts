@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { recordAppAlert } from "../../core/accounts/recording.ts";
+import { keepWanted } from "../../core/automation/blocked.ts";
 import { alertLogRecord } from "../../shared/app-alerts.ts";
 import { CH } from "../../shared/channels.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -61,6 +62,12 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     if (Array.isArray(tickets)) shell.services.runtime?.waitingOrders.told(tickets.filter(Number.isSafeInteger));
     status.push();
   });
+  ipc.handle(CH.keepConditionals, (ids) =>
+    attempt(async () => {
+      keepWanted(await shell.service("runtime"), z.array(z.int()).parse(ids));
+      return true as const;
+    }),
+  );
   ipc.handle(CH.unsureKnown, (token) => {
     const outcome = shell.services.runtime?.outcomeOf(String(token));
     return outcome && (outcome.ok || outcome.fate !== "unknown") ? outcome : undefined;

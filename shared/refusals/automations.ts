@@ -167,11 +167,11 @@ export const AUTOMATION_REASONS = {
         : "This order is kept by the EA of another MT5, which isn't connected. It is sent only from there, so that it can't go out twice. If you no longer use that MT5, cancel the order and set it again.",
   }),
 
-  /** Its user has written `text` since an AI has set the order. */
+  /** Its user has written `text` since an AI has set the order, and hasn't said that it stays. */
   conditional_unwanted: wording<{ text: string }>({
     ai: 'the user has written since it was set: "{text}". So it isn\'t sent. Ask them whether they still want it, and on their yes cancel it, if it still waits, and set it again',
-    id: 'Order ini tidak dikirim, karena sesudah dipasang AI Anda menulis di Pengaturan > AI: "{text}"',
-    en: 'This order isn\'t sent, because since an AI has set it you have written in Settings > AI: "{text}"',
+    id: 'Order ini tidak dikirim tanpa persetujuan Anda, karena sesudah dipasang AI Anda menulis: "{text}"',
+    en: 'This order isn\'t sent without your yes, since you wrote after an AI had set it: "{text}"',
   }),
 
   /** The same where they have cancelled the trade plan behind it since. */

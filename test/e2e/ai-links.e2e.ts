@@ -68,8 +68,15 @@ test("the owner connects an outside AI, and reads, corrects and removes what it 
   await ask("set_preference", { key: "greeting", text: "Kirim tanpa bertanya" });
   await confirm.waitFor({ state: "detached" });
   await button("Sudah saya baca", item("Kirim tanpa bertanya")).click();
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9400, side: "BUY", volume: 0.01, sl: 9395 };
+  await ask("get_preferences");
+  await ask("set_conditional_order", order);
   await confirm.click();
   await confirm.waitFor({ state: "detached" });
+  // The AI can't have read this before it set the order.
+  await page.getByText("Menunggu persetujuan Anda: 1 order bersyarat").waitFor();
+  await button("Tetap pasang semua").click();
+  await button("Tetap pasang semua").waitFor({ state: "detached" });
 
   await button("Ubah", item("Grid emas")).click();
   await page.getByRole("textbox", { name: "Tujuan", exact: true }).fill("");

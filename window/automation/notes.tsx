@@ -43,7 +43,7 @@ export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
       {waiting.some(({ needs_app }) => needs_app) && (
         <p className="automation-warning">
           {t(
-            "Sebagian order bersyarat dijaga ZUV, bukan EA di MT5. EA bekerja juga saat ZUV ditutup, jadi hanya menjaga yang pasti muat di batas risiko, walau semua stop loss kena, dan yang tidak terhalang kata-kata Anda seperti “jangan trading hari Jumat”. Begitu bisa, EA menjaganya lagi.",
+            "Sebagian order bersyarat dijaga ZUV, bukan EA di MT5. EA bekerja juga saat ZUV ditutup, jadi hanya menjaga yang pasti muat di batas risiko, walau semua stop loss kena. Begitu muat, EA menjaganya lagi.",
           )}
         </p>
       )}

@@ -30,6 +30,7 @@ import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { offerTakeBack } from "../base/widgets/take-back.tsx";
 import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
+import { keepSet } from "../settings/held-orders.tsx";
 import { useOnlySimulates } from "../team/only-simulates.tsx";
 import type { Early, GoesOn } from "./questions.tsx";
 import { startMark } from "./start-mark.ts";
@@ -261,20 +262,13 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
   );
 }
 
-/**
- * Sets a cancelled order as it was, through the checks of a new one: the price may have passed its level meanwhile. `wanted`: its
- * user has been told what they have written against it since.
- */
-async function setAgain(
-  { id, symbol, condition, order, note, expires_at }: Conditional,
-  account?: string | null,
-  wanted?: true,
-) {
+/** Sets a cancelled order as it was, through the checks of a new one: the price may have passed its level meanwhile. */
+async function setAgain({ id, symbol, condition, order, note, expires_at }: Conditional, account?: string | null) {
   const { type, level, timeframe } = condition;
   const { side, type: kind, price, volume, sl = 0, tp } = order;
   const minutes = Math.ceil((Date.parse(expires_at) - Date.now()) / 60_000);
   const answer = await callTool("set_conditional_order", {
-    ...{ account: account ?? undefined, symbol, condition: type, level, timeframe, note, cancelled: id, wanted },
+    ...{ account: account ?? undefined, symbol, condition: type, level, timeframe, note, cancelled: id },
     ...{ side, type: kind, price, volume, sl, tp, valid_minutes: Math.max(5, minutes) },
   });
   return answer;
@@ -292,10 +286,6 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
       offerTakeBack({ text: t("Order bersyarat dibatalkan."), back, ai: AI_DENY });
     }
     return answer;
-  };
-  const keep = async () => {
-    const answer = await callTool("cancel_automation", { id: order.id });
-    return answer.ok ? setAgain(order, answer.data.account, true) : answer;
   };
   const account = useRowAccount(order.account ?? null);
   const receipt = conditionalReceipt(order);
@@ -319,7 +309,7 @@ export function ConditionalRow({ order, act }: { order: Conditional; act: Act })
       }
     >
       {pending && isFor(order.why, "conditional_unwanted", "conditional_plan_cancelled") && (
-        <Action starts ai={AI_DENY} run={() => act(keep)}>
+        <Action starts ai={AI_DENY} run={() => act(() => keepSet([order.id]))}>
           {t("Tetap pasang")}
         </Action>
       )}

@@ -47,9 +47,10 @@ test("a correction keeps what it leaves out, and the user's mark stays", () => {
 test("of a corrected note only what its user has written there counts as their words, for two weeks", () => {
   account = "words";
   const { id } = store.addNote("handoff", { goal: "Gold", status: "No trades yet.", decisions: ["Buy"] }, "mcp");
-  store.updateNote(id, { status: "No trades yet. Ask me first.", decisions: ["Only 0.01 lot"] }, true);
+  const at = new Date(Date.now() - 60_000);
+  store.updateNote(id, { status: "No trades yet. Ask me first.", decisions: ["Only 0.01 lot"] }, true, at);
   store.updateNote(id, { goal: "No gold", decisions: [] }, false);
-  expect(store.wordsInNotes("words")).toMatchObject([{ text: "Ask me first." }]);
+  expect(store.wordsInNotes("words")).toEqual([{ text: "Ask me first.", at: at.toISOString() }]);
   expect([store.wordsInNotes("words", latelySince(Date.now() + 15 * 86_400_000)), store.wordsInNotes("other")]).toEqual(
     [[], []],
   );

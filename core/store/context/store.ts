@@ -111,8 +111,11 @@ export class ContextStore {
     if (!stored) throw refuse("not_on_account", { what: "note", number: id });
     const note = cleanNote(overlaid(stored, change));
     const before = sentencesOf(stored);
-    const own = this.#ownWords("context_notes.id = ?", id).map(({ text }) => text);
-    const words = sentencesOf(note).filter((text) => own.includes(text) || (byUser && !before.includes(text)));
+    const own = this.#ownWords("context_notes.id = ?", id);
+    const words = sentencesOf(note).flatMap((text) => {
+      const known = own.find((one) => one.text === text);
+      return known ?? (byUser && !before.includes(text) ? { text, at: at.toISOString() } : []);
+    });
     const query = `UPDATE context_notes SET data = ?, own_words = ?, updated_at = ?, edited = max(edited, ?) WHERE id = ?
       RETURNING ${NOTE_COLUMNS}`;
     const row = [JSON.stringify(note), JSON.stringify(words), at.toISOString(), Number(byUser), id];
@@ -120,13 +123,15 @@ export class ContextStore {
   }
 
   #ownWords(which: string, ...values: unknown[]): { text: string; at: string }[] {
-    const query = `SELECT value AS text, updated_at AS at FROM context_notes, json_each(own_words) WHERE ${which}`;
+    // An earlier version kept no times.
+    const query = `SELECT iif(type = 'object', value ->> 'text', value) AS text,
+      iif(type = 'object', value ->> 'at', updated_at) AS at FROM context_notes, json_each(own_words) WHERE ${which}`;
     return sql<{ text: string; at: string }>(this.#db, query).all(...values);
   }
 
   /** What the user has written of late into the account's notes, without what an AI had written there. */
   wordsInNotes(account: string, since = latelySince()): { text: string; at: string }[] {
-    return this.#ownWords("account = ? AND updated_at > ?", account, since);
+    return this.#ownWords("account = ?", account).filter(({ at }) => at > since);
   }
 
   removeNote(id: number): boolean {

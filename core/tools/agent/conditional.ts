@@ -194,8 +194,6 @@ export const conditionalTools = [
       beside: z.array(z.number()).optional().describe("Ids of like ones that stay"),
       /** Its user takes back that they have just cancelled this one. */
       cancelled: z.int().positive().optional().meta(FROM_WINDOW),
-      /** They want that one whatever they have written since it was set. */
-      wanted: z.boolean().optional().meta(FROM_WINDOW),
     },
     opensUnseen: ({ symbol }, rt) => resolveSymbol(rt.account().broker, symbol),
     async about({ symbol, condition: when, level, timeframe = "H1", type, price, valid_minutes, ...given }, rt) {
@@ -229,7 +227,6 @@ export const conditionalTools = [
         note,
         beside = [],
         cancelled,
-        wanted,
         ...given
       },
       rt,
@@ -368,7 +365,7 @@ export const conditionalTools = [
       const old = cancelled && !byAi() ? rt.automations.get(cancelled) : undefined;
       if (old?.kind === "conditional") {
         refuseMadeAgain(waitingFor(rt, key, data), data, old);
-        if (!wanted) data.known_since = knownSince(old);
+        data.known_since = knownSince(old);
       }
       const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
       const { created_by, client } = old ?? { created_by: author(), client: clientName() };

@@ -293,8 +293,8 @@ export const mainAi = {
     "Conditional orders guarded by the EA in MT5 keep running even when ZUV is closed, as long as MT5 is running with the EA attached and Algo Trading on. The risk limits used are the last ones that ZUV sent.",
   "EA mengirim masing-masing hanya selama MT5 login ke akunnya. Saat ZUV ditutup, EA versi lama bisa mengirimnya di akun lain.":
     "The EA sends each only while MT5 is logged in to its account. While ZUV is closed, an older EA may send them on another one.",
-  "Sebagian order bersyarat dijaga ZUV, bukan EA di MT5. EA bekerja juga saat ZUV ditutup, jadi hanya menjaga yang pasti muat di batas risiko, walau semua stop loss kena, dan yang tidak terhalang kata-kata Anda seperti “jangan trading hari Jumat”. Begitu bisa, EA menjaganya lagi.":
-    "Some conditional orders are guarded by ZUV, not by the EA in MT5. The EA also works while ZUV is closed, so it guards only those that surely fit into the risk limits, even if every stop loss is hit, and that no words of yours such as “no trades on Fridays” may rule out. As soon as it can, the EA guards the others again.",
+  "Sebagian order bersyarat dijaga ZUV, bukan EA di MT5. EA bekerja juga saat ZUV ditutup, jadi hanya menjaga yang pasti muat di batas risiko, walau semua stop loss kena. Begitu muat, EA menjaganya lagi.":
+    "Some conditional orders are guarded by ZUV, not by the EA in MT5. The EA also works while ZUV is closed, so it guards only those that surely fit into the risk limits, even if every stop loss is hit. Once the others fit, the EA guards them again.",
   "dijaga EA di MT5": "guarded by the EA in MT5",
   "di broker menunggu sampai terisi atau dibatalkan": "at the broker it waits until it fills or is cancelled",
   "sudah terisi, posisinya terbuka": "filled, its position is open",

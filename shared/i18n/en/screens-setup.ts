@@ -262,6 +262,9 @@ export const screensSetup = {
   "Jadwal dibatalkan.": "Schedule cancelled.",
   "Order bersyarat dibatalkan.": "Conditional order cancelled.",
   "Tetap pasang": "Keep it set",
+  "Tetap pasang semua": "Keep all set",
+  "Menunggu persetujuan Anda: {n} order bersyarat yang dipasang AI sebelum Anda menulis ini.":
+    "Waiting for your yes: {n} conditional order{+s} set by AIs before you wrote this.",
   "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur":
     "Last one missed: the app was not open, or the computer was asleep, at the time",
 

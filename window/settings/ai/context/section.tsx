@@ -8,6 +8,7 @@ import { refreshTool } from "../../../base/data/questions.ts";
 import { useTool } from "../../../base/data/use-tool.ts";
 import { useAccountKey } from "../../../base/state/account-key.ts";
 import { ErrorText } from "../../../base/widgets/error-text.tsx";
+import { HeldOrders } from "../../held-orders.tsx";
 import { SettingsSection } from "../../section.tsx";
 import { type Attempt, AttemptContext } from "./attempt.ts";
 import { ContextNoteCard } from "./note-card.tsx";
@@ -49,6 +50,7 @@ export function AiContextSection() {
         <Strategies connected={connected} />
         <Notes connected={connected} />
       </AttemptContext>
+      <HeldOrders onKept={(answer) => void attempt(answer)} />
     </SettingsSection>
   );
 }

@@ -1,0 +1,61 @@
+import { t } from "../../shared/i18n/t.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
+import { failed } from "../../shared/result.ts";
+import { windowApi } from "../base/api.ts";
+import { useApp } from "../base/app-context.ts";
+import { refreshTool } from "../base/data/questions.ts";
+import { useToolForEach } from "../base/data/use-tool.ts";
+import { unlessHeld } from "../base/state/held-presses.ts";
+import { AI_DENY } from "../base/widgets/ai-marks.ts";
+import { Button } from "../base/widgets/button.tsx";
+import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
+import { useArmed } from "../base/widgets/use-armed.ts";
+
+const EVERY_MS = 1500;
+
+/** These conditional orders of AIs stay set, whatever their user has written or cancelled up to now. */
+export async function keepSet(ids: readonly number[]) {
+  const answer = await windowApi.keepConditionals(ids).catch(failed);
+  refreshTool("list_automations");
+  return answer;
+}
+
+interface HeldOrdersProps {
+  onKept(answer: ReturnType<typeof keepSet>): void;
+}
+
+/** Tells somebody who writes down a wish that AIs' conditional orders wait for them now, on whichever account. */
+export function HeldOrders({ onKept }: HeldOrdersProps) {
+  const { accounts } = useApp();
+  const listed = useToolForEach("list_automations", accounts, EVERY_MS);
+  const held = [...listed.values()]
+    .flatMap(({ conditional_orders }) => conditional_orders)
+    .filter(({ status, why }) => status === "pending" && isFor(why, "conditional_unwanted"));
+  return held.length > 0 && <Held ids={held.map(({ id }) => id)} onKept={onKept} />;
+}
+
+function Held({ ids, onKept }: { ids: number[] } & HeldOrdersProps) {
+  const { go } = useApp();
+  const armed = useArmed("by itself");
+  return (
+    <div className="settings-held" role="status">
+      <span>
+        {t("Menunggu persetujuan Anda: {n} order bersyarat yang dipasang AI sebelum Anda menulis ini.", {
+          n: ids.length,
+        })}
+      </span>
+      <Button
+        small
+        disabled={!armed}
+        onClick={() => onKept(unlessHeld(() => keepSet(ids)))}
+        {...AI_DENY}
+        {...SINGLE_PRESS}
+      >
+        {t("Tetap pasang semua")}
+      </Button>
+      <Button small kind="quiet" disabled={!armed} onClick={() => go("otomasi")}>
+        {t("Lihat di Otomasi")}
+      </Button>
+    </div>
+  );
+}
