@@ -262,8 +262,8 @@ export const screensSetup = {
   "Jadwal dibatalkan.": "Schedule cancelled.",
   "Order bersyarat dibatalkan.": "Conditional order cancelled.",
   "Tetap pasang": "Keep it set",
-  "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur":
-    "Last one missed: the app was not open, or the computer was asleep, at the time",
+  "pada waktunya aplikasi tidak terbuka, atau komputer tidur":
+    "the app was not open, or the computer was asleep, at the time",
 
   // Scheduled tasks and scheduled team cases
   "Terakhir dilewati: ada peluang lain yang masih berjalan di simbol ini":
@@ -295,10 +295,11 @@ export const screensSetup = {
   "AI sudah membaca bahwa tugas ini dihentikan. Bila tetap ingin dikerjakan, minta lagi di Terminal.":
     "The AI has already read that this task was stopped. If you still want it done, ask again in the Terminal.",
   "Terakhir dilewati": "Last one skipped",
-  "Terakhir dilewati: AI sedang dijeda": "Last one skipped: the AI was paused",
-  "Terakhir dilewati: akunnya sudah dihapus": "Last one skipped: its account was removed",
+  "Terakhir terlewat": "Last one missed",
+  "AI sedang dijeda": "the AI was paused",
+  "akunnya sudah dihapus": "its account was removed",
   "Akunnya sudah dihapus": "Its account was removed",
-  "Terakhir terlewat: tidak ada AI yang berjalan di Terminal": "Last one missed: no AI was running in the Terminal",
+  "tidak ada AI yang berjalan di Terminal": "no AI was running in the Terminal",
   "Sudah waktunya: menunggu AI di Terminal": "Due now: waiting for an AI in the Terminal",
   "Sudah waktunya: menunggu peluang Tim yang lain selesai": "Due now: waiting for another team case to end",
   "Sudah waktunya: menunggu MT5 terhubung": "Due now: waiting for MT5 to connect",
@@ -307,8 +308,7 @@ export const screensSetup = {
     "It is time, but the screen shows another account. Switch to its account for it to run: {prompt}",
   "Sudah waktunya, tetapi MT5 tidak terhubung ke akunnya. Hubungkan agar berjalan: {prompt}":
     "It is time, but MT5 is not connected to its account. Connect it for the task to run: {prompt}",
-  "Terakhir terlewat: layar menampilkan akun lain pada waktunya":
-    "Last one missed: the screen showed another account at the time",
+  "layar menampilkan akun lain pada waktunya": "the screen showed another account at the time",
   "Terlewat: layar menampilkan akun lain pada waktunya. {prompt}":
     "Missed: the screen showed another account at the time. {prompt}",
   "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
@@ -321,20 +321,17 @@ export const screensSetup = {
   "Mungkin belum selesai": "May be unfinished",
   "Terputus dan mungkin belum selesai: ZUV atau AI-nya berhenti lebih dulu. Periksa apa yang belum dikerjakan. Anda bisa menjalankannya lagi di Otomasi: {prompt}":
     "Cut short and maybe unfinished: ZUV or its AI ended first. Check what is left undone. You can run it again in Automation: {prompt}",
-  "Terakhir dilewati: ZUV sedang terkunci": "Last one skipped: ZUV was locked",
-  "Terakhir terlewat: pada waktunya AI sudah membatalkan atau mengubahnya":
-    "Last one missed: an AI had cancelled or changed it at the time",
-  "Terakhir terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya":
-    "Last one missed: ZUV was open at the time, but could not start it yet",
+  "ZUV sedang terkunci": "ZUV was locked",
+  "pada waktunya AI sudah membatalkan atau mengubahnya": "an AI had cancelled or changed it at the time",
+  "ZUV terbuka pada waktunya, tetapi belum bisa memulainya": "ZUV was open at the time, but could not start it yet",
   "Terlewat: ZUV terbuka pada waktunya, tetapi belum bisa memulainya. {prompt}":
     "Missed: ZUV was open at the time, but could not start it yet. {prompt}",
-  "Terakhir terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh":
-    "Last one missed: as many team cases were running as may run at once",
+  "jumlah peluang Tim yang berjalan sekaligus sudah penuh": "as many team cases were running as may run at once",
   "Terlewat: jumlah peluang Tim yang berjalan sekaligus sudah penuh. {prompt}":
     "Missed: as many team cases were running as may run at once. {prompt}",
   "Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan":
     "Last one was given to the AI without MT5: see what is left to do",
-  "Terakhir terlewat: MT5 tidak terhubung pada waktunya": "Last one missed: MT5 was not connected at the time",
+  "MT5 tidak terhubung pada waktunya": "MT5 was not connected at the time",
   "Terlewat: MT5 tidak terhubung pada waktunya. {prompt}": "Missed: MT5 was not connected at the time. {prompt}",
   "Belum pasti: periksa di MT5": "Not certain: check in MT5",
   "MT5 tidak terhubung: mungkin sudah terkirim": "MT5 not connected: it may have been sent",
