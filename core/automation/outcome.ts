@@ -83,6 +83,15 @@ export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns): void
   rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
 }
 
+/** Tells of what was `refused` to a task's AI, in its user's words: the task itself knows that only until its next run. */
+export function tellTaskRefused(rt: Runtime, id: number, refused: string): void {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "task" || !row.account) return;
+  const time = rt.bridge.brokerTimeAt(row.account, Date.now());
+  const why = [because("task_refused", { number: id, prompt: row.data.prompt, refused })];
+  rt.bridge.tellEvent(row.account, { event: "refused", time, why });
+}
+
 /** Ends an order whose time is up; false if it had ended before. */
 export function expire(rt: Runtime, row: ConditionalRow): boolean {
   if (!rt.automations.note(row.id, { status: "expired" }, "pending")) return false;
