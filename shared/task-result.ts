@@ -1,4 +1,4 @@
-import type { Phrase } from "./i18n/t.ts";
+import { type Phrase, t } from "./i18n/t.ts";
 
 /** Why a run was left out, by how the task runner's result begins. The first match counts. */
 const LEFT_OUT: [start: string, note: Phrase][] = [
@@ -21,8 +21,24 @@ const LEFT_OUT: [start: string, note: Phrase][] = [
   ["missed", "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur"],
 ];
 
-/** What a run that was left out or broken off is called; `needsReason`: its note doesn't tell why. */
-export function leftOut(result: string): { note: Phrase; needsReason: boolean } | undefined {
-  const known = LEFT_OUT.find(([start]) => result.startsWith(start));
-  return known && { note: known[1], needsReason: !known[0].includes(":") };
+const find = (result: string) => LEFT_OUT.find(([start]) => result.startsWith(start)) ?? [];
+
+/** Why a run was left out. `reasons` are what is known of one whose result begins with no cause. */
+export function whyLeftOut(result: string, reasons = ""): string {
+  const [start = "", note] = find(result);
+  if (!note || start.startsWith("stopped: ")) return "";
+  const [, why = reasons] = /: (.+)/.exec(t(note)) ?? [];
+  return why;
 }
+
+/** What a task's last run is called that was left out or broken off, and why; nothing when it was neither. */
+export function leftOut(result: string, reasons?: string): string | undefined {
+  const [, note] = find(result);
+  if (!note) return undefined;
+  const called = t(note);
+  return called.includes(": ") || !reasons ? called : `${called}: ${reasons}`;
+}
+
+/** What the result itself holds of an error, in an AI's words. */
+export const errorIn = (result: string): string | undefined =>
+  /^(?:skipped|stopped at step \d+): (.+)/s.exec(result)?.[1];

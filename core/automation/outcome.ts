@@ -75,12 +75,21 @@ export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reaso
 export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns): void {
   const row = rt.automations.get(id);
   if (row?.kind !== "task" || !row.account) return;
-  const { prompt, last_result: result = "" } = row.data;
+  const { prompt, last_result: result = "", last_why } = row.data;
   const why = earlier
     ? [because("task_runs_missed", { number: id, prompt, ...earlier })]
-    : [because("task_left_out", { number: id, prompt, result, again: row.status === "pending" })];
+    : [because("task_left_out", { number: id, prompt, result, why: last_why, again: row.status === "pending" })];
   const time = rt.bridge.brokerTimeAt(row.account, Date.now());
   rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
+}
+
+/** Tells of what was `refused` to a task's AI, in its user's words: the task itself knows that only until its next run. */
+export function tellTaskRefused(rt: Runtime, id: number, refused: string): void {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "task" || !row.account) return;
+  const time = rt.bridge.brokerTimeAt(row.account, Date.now());
+  const why = [because("task_refused", { number: id, prompt: row.data.prompt, refused })];
+  rt.bridge.tellEvent(row.account, { event: "refused", time, why });
 }
 
 /** Ends an order whose time is up; false if it had ended before. */

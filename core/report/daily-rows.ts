@@ -4,7 +4,7 @@ import { conditionedOrder, conditionText } from "../../shared/condition-text.ts"
 import { t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
-import { leftOut } from "../../shared/task-result.ts";
+import { errorIn, leftOut } from "../../shared/task-result.ts";
 import { endedPhrase, type TeamCase } from "../../shared/team.ts";
 import { exact } from "../analysis/sum.ts";
 import type { AutomationOf, ScheduledTask } from "../automation/records.ts";
@@ -181,11 +181,8 @@ const RAN = /^(sent to the terminal AI|started an AI in the terminal|playing the
 function runText(result: string, { last_result, last_why }: ScheduledTask): string {
   if (RAN.test(result)) return t("Sudah berjalan");
   if (result.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
-  const missing = leftOut(result);
-  if (!missing) return result;
-  const [, told] = /^(?:skipped|stopped at step \d+): (.+)/s.exec(result) ?? [];
-  const why = result === last_result && last_why ? last_why.map(toUser).join(" ") : told;
-  return [t(missing.note), missing.needsReason && why].filter(Boolean).join(": ");
+  const why = result === last_result && last_why ? last_why.map(toUser).join(" ") : errorIn(result);
+  return leftOut(result, why) ?? result;
 }
 
 interface TaskDay {

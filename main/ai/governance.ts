@@ -1,4 +1,5 @@
 import { maySendUnheard } from "../../core/automation/ea-told.ts";
+import { tellTaskRefused } from "../../core/automation/outcome.ts";
 import type { AutomationOf } from "../../core/automation/records.ts";
 import { sourceOf, type Thread } from "../../core/call/call.ts";
 import type { RuntimeHooks } from "../../core/runtime.ts";
@@ -115,6 +116,7 @@ export function governAi(shell: Shell): AiGovernance {
     const isAtWork = (task: number) => scheduledWork.isFor(task, awakeNow());
     for (const { task, refused } of refusedWork.untold(isAtWork, awakeNow())) {
       tellTask(task, "otomasi", () => t("Ada yang ditolak: {list}", { list: refused }));
+      tellTaskRefused(rt, task, refused);
     }
   };
   const terminalAsks = new TerminalAsks();

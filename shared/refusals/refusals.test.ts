@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { toAi, toUser, WORDINGS } from "./refusals.ts";
+import { because, toAi, toUser, WORDINGS } from "./refusals.ts";
 
 const ENGLISH = /\b(the|is|are|was|were|not|of|and|with|must|can't|cannot|has|have|this|by|from)\b/i;
 
@@ -53,4 +53,17 @@ test("dollars are written as money, too", () => {
   expect(toUser({ code: "day_loss_reached", facts })).toContain(
     "−6,80 USD (tertutup 0 USD, floating −6,80 USD); batas rugi harian 5 USD.",
   );
+});
+
+test.each([
+  ["skipped: trading by AI is paused", undefined, "(AI sedang dijeda): beli emas"],
+  [
+    "skipped: no such routine",
+    [{ code: "given_up", facts: {} }],
+    `(${toUser(because("given_up")).slice(0, -1)}): beli`,
+  ],
+  ["skipped: the team is not available", undefined, "(the team is not available): beli"],
+])("a task that was left out tells why by itself: %s", (result, why, told) => {
+  const facts = { number: 1, prompt: "beli emas", result, why, again: true };
+  expect(toUser(because("task_left_out", facts))).toContain(`tidak berjalan pada waktunya ${told}`);
 });

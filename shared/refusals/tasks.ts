@@ -1,6 +1,21 @@
 import { quotable } from "../outside-ai.ts";
+import { errorIn, whyLeftOut } from "../task-result.ts";
 import { wibMoment } from "../wib.ts";
-import { moment, wording } from "./wording.ts";
+import { moment, type Reason, wording } from "./wording.ts";
+
+export interface LeftOutTask {
+  number: number;
+  prompt: string;
+  result: string;
+  why?: readonly Reason[];
+  again: boolean;
+}
+
+/** Within a sentence that goes on. */
+const bracketed = (text: string): string => (text ? ` (${text.replace(/\.$/, "")})` : "");
+
+const causeOf = ({ result, why }: LeftOutTask, say: (reason: Reason) => string): string =>
+  bracketed(whyLeftOut(result, why?.map(say).join(" ") ?? errorIn(result)));
 
 /** What is set to happen later: scheduled tasks, and orders that wait for a condition. */
 export const TASK_REASONS = {
@@ -53,12 +68,22 @@ export const TASK_REASONS = {
     id: "Tugas terjadwal #{number} sedang dijeda. Lanjutkan dulu.",
     en: "Scheduled task #{number} is paused. Resume it first.",
   }),
-  /** `again`: it has a later run. */
-  task_left_out: wording<{ number: number; prompt: string; result: string; again: boolean }>({
+  /** `why`: what is known beside the `result`. `again`: it has a later run. */
+  task_left_out: wording<LeftOutTask>({
     ai: ({ number, prompt, result, again }) =>
       `scheduled task ${number} did NOT run at its time (${result}): "${quotable(prompt)}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
-    id: "Tugas terjadwal #{number} tidak berjalan pada waktunya. Alasannya ada di Otomasi: {prompt}",
-    en: "Scheduled task #{number} did not run at its time. Automation tells why: {prompt}",
+    id: (facts, say) =>
+      `Tugas terjadwal #${facts.number} tidak berjalan pada waktunya${causeOf(facts, say)}: ${facts.prompt}`,
+    en: (facts, say) =>
+      `Scheduled task #${facts.number} did not run at its time${causeOf(facts, say)}: ${facts.prompt}`,
+  }),
+  /** Its AI was `refused` that, in its user's words, and hasn't done it since. */
+  task_refused: wording<{ number: number; prompt: string; refused: string }>({
+    ai: 'scheduled task {number} ran, but its AI was refused what it has not done since ({refused}): "{prompt}"',
+    id: ({ number, prompt, refused }) =>
+      `Tugas terjadwal #${number} berjalan, tetapi ada yang ditolak${bracketed(refused)}: ${prompt}`,
+    en: ({ number, prompt, refused }) =>
+      `Scheduled task #${number} ran, but something was refused${bracketed(refused)}: ${prompt}`,
   }),
   /** The first and the last of the runs that were missed before its newest, which may still be made. */
   task_runs_missed: wording<{ number: number; prompt: string; from: string; to: string }>({

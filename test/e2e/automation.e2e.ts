@@ -1,6 +1,11 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { WindowApi } from "../../shared/api.ts";
-import { openConnected, terminalConnected } from "./opened.ts";
+import { installCli } from "../../sim/cli/install.ts";
+import { unixTest } from "../platform.ts";
+import { shellHome } from "../terminal-home.ts";
+import { freshData } from "./data.ts";
+import { openConnected, openProgram, openTerminal, terminalConnected } from "./opened.ts";
 
 declare const zuv: WindowApi;
 
@@ -199,4 +204,23 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await press("Selesai");
   await expect.poll(() => page.getByRole("button", { name: "otomatis", exact: true }).count()).toBe(0);
   expect(terminal.expert.autos.size).toBe(0);
+});
+
+unixTest("what was refused to a scheduled task's AI stays in Events", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true, language: "en" });
+  await openTerminal({ port });
+  const { bin, env } = shellHome(join(dataDir, "home"));
+  // Above the largest lot.
+  const args = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  installCli(bin, "claude", { steps: [{ call: "quick_order", args }, { say: "Refused." }] });
+  const { page } = await openProgram(dataDir, { ...env, ZUV_TASK_MS: "200" });
+  await terminalConnected(page);
+  await page.evaluate(async () => {
+    const made = await zuv.tool("schedule_task", { prompt: "Buy gold", in_minutes: 60 });
+    if (made.ok) await zuv.tool("update_task", { id: (made.data as { id: number }).id, run_now: true });
+  });
+  const refused = expect.stringContaining("0.02 lot is above the limit");
+  const events = [{ data: { why: [{ code: "task_refused", facts: { prompt: "Buy gold", refused } }] } }];
+  const told = () => page.evaluate(() => zuv.tool("get_events", { kind: "refused" }));
+  await expect.poll(told, { timeout: 40_000 }).toMatchObject({ data: { events } });
 });

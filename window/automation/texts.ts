@@ -140,8 +140,8 @@ export function taskSkipNote({
   refused,
   case: opened,
 }: Pick<Task, "last_result" | "why" | "refused" | "case">): string {
-  const missing = leftOut(result ?? "");
-  if (missing) return joined(": ", t(missing.note), missing.needsReason && problemLine({ why }));
+  const missing = leftOut(result ?? "", problemLine({ why }));
+  if (missing) return missing;
   if (refused) return t("Terakhir ada yang belum terlaksana: {list}", { list: refused.join("; ") });
   if (result?.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   return opened?.outcome === "failed" ? t("Terakhir: peluangnya gagal. Lihat di Tim") : "";
