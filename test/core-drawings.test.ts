@@ -151,6 +151,16 @@ test("so it does when that symbol alone is renamed, and what was noted or traded
   ]);
 });
 
+test.each([
+  ["get_trade_plans", {}],
+  ["get_strategies", {}],
+  ["get_journal", {}],
+  ["add_journal_note", { note: "n" }],
+  ["log_decision", { action: "Bought", reasoning: "Trend" }],
+])("%s refuses an AI that names a symbol as no broker does", async (tool, input) => {
+  await expect(by("mcp", tool, { symbol: "gold", ...input })).rejects.toThrow("gold is not a symbol of this account");
+});
+
 test("they stay where the old name is still a symbol, though the short one is another's now", async () => {
   await core.call("save_chart_drawing", LINE);
   await core.call("list_chart_drawings", GOLD);
