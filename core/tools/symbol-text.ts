@@ -43,12 +43,20 @@ export async function underNamesNow(rt: Runtime, deals: readonly Deal[]): Promis
   });
 }
 
+/** Every name that a symbol may have had on an account. */
+export function namesEver({ drawings }: Runtime, symbol: string, account?: string): string[] {
+  const plain = drawings.plainNameOf(symbol, account);
+  return [...new Set([symbol, plain, ...drawings.namesOf(plain, account)])];
+}
+
 /** The same with the names that its broker gave it before: what was noted then stands under those. */
 export async function namesOf(rt: Runtime, symbol: string | undefined): Promise<string[] | undefined> {
   const own = await ownName(rt, symbol);
   if (!own) return undefined;
   const { broker } = rt.account();
-  const plain = (await plainName(broker, own)) ?? own;
+  const plain = await plainName(broker, own);
+  // Without its terminal nobody can tell which of them it has now.
+  if (plain === undefined) return namesEver(rt, own);
   const names = [own];
   for (const name of [plain, ...rt.drawings.namesOf(plain)])
     if (!names.includes(name) && (await isUnknown(broker, name))) names.push(name);
