@@ -80,6 +80,8 @@ export type AlertDraft = AlertConditionInput &
     symbol: string;
     account: string;
     digits: number;
+    /** Its price now. */
+    bid: number;
     /** As the caller wrote it. */
     timeframe: string;
     expiry_date?: string;
@@ -165,7 +167,7 @@ export type AlertLogRecord = z.output<typeof alertLogRecord>;
 export const ALERT_ANSWERS = {
   list: z.array(appAlertRecord),
   log: z.array(alertLogRecord),
-  create: appAlertRecord.extend({ title: z.string(), note: z.string() }),
+  create: appAlertRecord.extend({ title: z.string(), note: z.string(), warning: z.string().optional() }),
   check: appAlertRecord,
   update: appAlertRecord,
   pause: appAlertRecord,

@@ -143,7 +143,16 @@ test("while the terminal is away, an AI still sees what the window watches", asy
 test("the window's alerts are asked of the window", async () => {
   const created = { ...RECORD, title: "t", note: "n" };
   const account = "Zuvara-Demo:50012345";
-  const draft = { op: "cross", value: 4010, symbol: "XAUUSD", account, digits: 2, timeframe: "H1", trigger: "once" };
+  const draft = {
+    op: "cross",
+    value: 4010,
+    symbol: "XAUUSD",
+    account,
+    digits: 2,
+    bid: 4000,
+    timeframe: "H1",
+    trigger: "once",
+  };
   for (const [tool, input, request, answer] of [
     [
       "set_alert",

@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { forgetNames } from "../core/broker/symbol-names.ts";
 import { begin, callerNamed } from "../core/call/call.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
@@ -160,6 +161,34 @@ test("they stay where the old name is still a symbol, though the short one is an
   await back;
   expect(await core.call("list_chart_drawings", GOLD)).toMatchObject({ symbol: "XAUUSD", count: 0 });
   expect(await core.call("list_chart_drawings", { symbol: "XAUUSDc" })).toMatchObject({ count: 1 });
+});
+
+test("what was kept on a symbol is found while its terminal is away", async () => {
+  const symbol = "XAUUSD";
+  const plan = { symbol: "EURUSD", side: "BUY", entry_from: 1.1, sl: 1.09, tps: [1.2], reasoning: "x" };
+  await core.call("save_chart_drawing", LINE);
+  await core.call("add_journal_note", { symbol, note: "n" });
+  await core.call("save_strategy", { symbol, name: "Highs", side: "SELL" });
+  await core.call("save_trade_plan", plan);
+  const { broker } = core.rt.accounts.values().next().value!;
+  const left = once(core.rt.bridge, "disconnected");
+  await terminal.stop();
+  await left;
+  forgetNames(broker);
+  expect(await core.call("list_chart_drawings", { symbol })).toMatchObject({ count: 1 });
+  expect(await core.call("get_journal", { symbol })).toHaveLength(1);
+  expect((await core.call("get_strategies", { symbol, status: "all" })).strategies).toHaveLength(1);
+  expect(await core.call("get_trade_plans", { symbol: plan.symbol })).toMatchObject({ count: 1 });
+});
+
+test.each([
+  ["get_trade_plans", {}],
+  ["get_strategies", {}],
+  ["get_journal", {}],
+  ["add_journal_note", { note: "n" }],
+  ["log_decision", { action: "Bought", reasoning: "Trend" }],
+])("%s refuses an AI that names a symbol as no broker does", async (tool, input) => {
+  await expect(by("mcp", tool, { symbol: "gold", ...input })).rejects.toThrow("gold is not a symbol of this account");
 });
 
 test("too short a history draws nothing", async () => {

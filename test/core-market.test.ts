@@ -228,6 +228,11 @@ describe("what the past tells", () => {
       tightest_hours_wib: ["06:00", "08:00", "07:00"],
       widest_hours_wib: ["09:00", "05:00", "07:00"],
     });
+    undo.push(older.fault("candles", { answer: walk(6, 1).map((candle) => ({ ...candle, spread: 20 })) }));
+    expect(await core.call("get_spread_history", input)).toMatchObject({
+      tightest_hours_wib: [],
+      widest_hours_wib: [],
+    });
   });
 
   test("structure and patterns count from the last closed candle", async () => {

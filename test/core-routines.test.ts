@@ -69,6 +69,17 @@ test("each step is the request of its tool, for the recorded symbols or for anot
   expect(played().slice(0, 2)).toMatchObject([{ op: "view_set", symbol }, { slots: [{ symbol }, { symbol }] }]);
 });
 
+test("an AI that saves over a routine reads what is gone from it, and that its user had saved it", async () => {
+  const overwrite = (steps: object[]) => begin(callerNamed("mcp"), () => save(steps));
+  const chart = { do: "chart", symbol: "$active" };
+  await save([chart, DARK], { rules: "Trend first" });
+  expect(await overwrite([DARK])).toMatchObject({
+    replaced: { steps: [chart] },
+    note: expect.stringContaining("what the user had saved"),
+  });
+  expect(await overwrite([DARK, chart])).not.toHaveProperty("replaced");
+});
+
 test("a study is added only where it is missing, and its screen is opened first", async () => {
   answer = ({ op }) => {
     if (op === "indicators" && played().length === 1) throw new Error("not on the Market screen");

@@ -107,7 +107,7 @@ test("trend lines through swings that no close has left behind", () => {
 
 test("the fib runs from the earlier to the later of the last swings", () => {
   const options = { tfSeconds: HOUR, wing: 1, layers: ["fib"] } as const;
-  const { items, range } = chartAnalysis(brokerCandles([3, 9, 5, 7, 1000]), [], options);
+  const { items, range, price } = chartAnalysis(brokerCandles([3, 9, 5, 7, 6]), [], options);
   expect(items[0]).toMatchObject({
     points: [
       { t: START + HOUR, p: 9 },
@@ -115,7 +115,9 @@ test("the fib runs from the earlier to the later of the last swings", () => {
     ],
     prices: [5, 9],
   });
-  expect(range).toEqual({ low: 5, high: 9, equilibrium: 7, price_in: "premium" });
+  // Where the price is now counts, and not where the last candle closed.
+  expect(price).toBe(6);
+  expect(range).toEqual({ low: 5, high: 9, equilibrium: 7, price_in: "discount" });
   expect(chartAnalysis(brokerCandles([3, 9, 5, 1000]), [], options)).toMatchObject({ items: [], left_out: 0 });
 });
 

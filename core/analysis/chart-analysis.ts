@@ -65,7 +65,9 @@ interface SwingRange {
   price_in: "premium" | "discount";
 }
 
-interface ChartAnalysisResult extends Pick<MarketStructureResult, "trend" | "bias" | "price"> {
+interface ChartAnalysisResult extends Pick<MarketStructureResult, "trend" | "bias"> {
+  /** The market's now, and not the last close. */
+  price: number;
   items: ChartAnalysisItem[];
   /** Only with the fib. */
   range?: SwingRange;
@@ -112,9 +114,10 @@ export function chartAnalysis(
   const all = ANALYSIS_LAYERS.filter((layer) => asked.includes(layer)).flatMap((layer) =>
     DRAW[layer](view).map((item): ChartAnalysisItem => ({ layer, ...item })),
   );
-  const { trend, bias, price } = structure;
-  const items = nearestItems(all, price);
-  const range = asked.includes("fib") ? swingRange(structure) : null;
+  const { trend, bias } = structure;
+  const items = nearestItems(all, structure.price);
+  const price = candles.at(-1)?.close ?? 0;
+  const range = asked.includes("fib") ? swingRange(structure, price) : null;
   return { trend, bias, price, items, ...(range && { range }), left_out: all.length - items.length };
 }
 
@@ -264,7 +267,7 @@ function drawFib({ structure: { last_swing_high: high, last_swing_low: low }, en
   ];
 }
 
-function swingRange({ last_swing_high, last_swing_low, price }: MarketStructureResult): SwingRange | null {
+function swingRange({ last_swing_high, last_swing_low }: MarketStructureResult, price: number): SwingRange | null {
   if (!last_swing_high || !last_swing_low) return null;
   const [low, high] = [last_swing_low.price, last_swing_high.price];
   const equilibrium = (low + high) / 2;

@@ -73,9 +73,11 @@ test.each([
       score: 3,
       at_price: true,
       entry_price: at(-2),
-      suggested_order: expect.stringContaining(`atau ${side} LIMIT`),
+      suggested_order: `harga dekat zona: ${side} market atau ${side} LIMIT di tengah zona`,
       risk_points: 100,
       rr: 1,
+      rr_at_market: 0.65,
+      distance_points: 20,
     },
   ]);
   expect(opposing_zones.map(({ zone_low }) => zone_low)).toEqual([at(8), at(10.5)]);

@@ -29,6 +29,8 @@ export interface EntryZone {
   risk_points: number;
   reward_points: number;
   rr: number;
+  /** The same for an order at the market, where one is suggested beside the limit order. */
+  rr_at_market?: number;
   distance_points: number;
   distance_atr: number;
   score: number;
@@ -54,9 +56,15 @@ export interface EntryZoneReport {
 /** A zone as one side sees it: its `front` faces the way in which the trade earns, its `back` the way it loses. */
 type FacingZone = LevelCluster & { front: number; back: number };
 
-function orderText(side: Side, atPrice: boolean, limitFits: boolean, entry: string): string {
+/** `away`: how far the price still has to go to the zone. */
+function orderText(side: Side, atPrice: boolean, away: number, limitFits: boolean, entry: string): string {
   if (!atPrice) return `${side} LIMIT ${entry}`;
   if (!limitFits) return ct(side === "BUY" ? "harga sudah di zona: BUY market" : "harga sudah di zona: SELL market");
+  if (away > 0) {
+    return side === "BUY"
+      ? ct("harga dekat zona: BUY market atau BUY LIMIT di tengah zona")
+      : ct("harga dekat zona: SELL market atau SELL LIMIT di tengah zona");
+  }
   return side === "BUY"
     ? ct("harga sudah di zona: BUY market atau BUY LIMIT di tengah zona")
     : ct("harga sudah di zona: SELL market atau SELL LIMIT di tengah zona");
@@ -84,14 +92,15 @@ export function rankZones(
   const best = all
     .filter(({ front, back }) => gain(back, price) >= 0 && gain(front, price) <= REACH * atrH1)
     .map((zone) => {
-      const away = gain(zone.front, price);
-      const distance = away > AT_PRICE * atrH1 ? away : 0;
-      return { zone, distance, score: zone.score + 0.5 * zone.confluence + 1.5 * (1 - distance / (REACH * atrH1)) };
+      const away = Math.max(0, gain(zone.front, price));
+      const atPrice = away <= AT_PRICE * atrH1;
+      const nearness = atPrice ? 1 : 1 - away / (REACH * atrH1);
+      return { zone, away, atPrice, score: zone.score + 0.5 * zone.confluence + 1.5 * nearness };
     })
     .sort((a, b) => b.score - a.score)
     .slice(0, maxZones);
 
-  const zones = best.map(({ zone, distance, score }, i): EntryZone => {
+  const zones = best.map(({ zone, away, atPrice, score }, i): EntryZone => {
     const limitFits = gain(zone.center, price) >= 0;
     const entry = limitFits ? zone.center : price;
     const sl = zone.back - sign * atrH1;
@@ -99,20 +108,22 @@ export function rankZones(
     const tp = opposing.find(({ back }) => gain(entry, back) >= risk)?.back ?? entry + sign * 2 * risk;
     const reward = gain(entry, tp);
     const entryPrice = onTick(entry, digits, tick);
+    const market = side === "BUY" ? ask : bid;
     return {
       rank: i + 1,
       role: side === "BUY" ? "support" : "resistance",
-      at_price: distance === 0,
+      at_price: atPrice,
       ...edges(zone),
       entry_price: entryPrice,
-      suggested_order: orderText(side, distance === 0, limitFits, entryPrice.toFixed(digits)),
+      suggested_order: orderText(side, atPrice, away, limitFits, entryPrice.toFixed(digits)),
       suggested_sl: onTick(sl, digits, tick),
       suggested_tp: onTick(tp, digits, tick),
       risk_points: Math.round(risk / point),
       reward_points: Math.round(reward / point),
       rr: round(reward / risk),
-      distance_points: Math.round(distance / point),
-      distance_atr: round(distance / atrH1),
+      ...(atPrice && limitFits && { rr_at_market: round(gain(market, tp) / gain(sl, market)) }),
+      distance_points: Math.round(away / point),
+      distance_atr: round(away / atrH1),
       score: round(score),
       confluence: zone.confluence,
       reasons: summariseMembers(zone, digits),

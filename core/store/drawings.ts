@@ -169,10 +169,13 @@ export class DrawingStore {
     return rows.get(account ?? "", symbol)?.plain ?? symbol;
   }
 
-  /** The longer names that had this plain one when they were last noted. */
+  /** This plain name with each suffix that any symbol of the account had when it was last noted. */
   namesOf(plain: string, account: AccountRef = this.#scope()): string[] {
-    const rows = sql<{ symbol: string }>(this.#db, "SELECT symbol FROM drawn_names WHERE account = ? AND plain = ?");
-    return rows.all(account ?? "", plain).map(({ symbol }) => symbol);
+    const rows = sql<{ suffix: string }>(
+      this.#db,
+      "SELECT DISTINCT substr(symbol, length(plain) + 1) AS suffix FROM drawn_names WHERE account = ?",
+    );
+    return rows.all(account ?? "").map(({ suffix }) => plain + suffix);
   }
 
   /** The names under which something is drawn that had this plain name when they were last noted. */

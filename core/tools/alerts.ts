@@ -292,13 +292,13 @@ async function askToSet<Op extends "create" | "check">(
   const { key, broker } = rt.account();
   const symbol = await resolveSymbol(broker, asked);
   const info = await broker.getSymbolInfo(symbol);
-  const { digits } = info;
+  const { digits, bid } = info;
   checkValues(rt, info, [condition, ...(options.and ?? [])]);
   const expiry = options.expiry_date ? ("date" as const) : ("none" as const);
   const usual = { timeframe: "H1", trigger: "once", expiry, name: "", message: "" } as const;
   // As the user's own alerts are kept: it goes on whatever the broker adds to the name later.
   const kept = (await shownName(broker, symbol)) ?? symbol;
-  const draft = { ...condition, symbol: kept, account: key, digits, ...usual, ...options };
+  const draft = { ...condition, symbol: kept, account: key, digits, bid, ...usual, ...options };
   return askWindow(rt, { op, draft, by: writer() }, ALERT_ANSWERS[op]);
 }
 

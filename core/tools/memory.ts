@@ -11,7 +11,7 @@ import { withResult } from "../risk/bundles/grid-result.ts";
 import type { Runtime } from "../runtime.ts";
 import { AI_CHANGE, APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { noteJournalRead } from "./changed-wishes.ts";
-import { namesOf, placeOfNote, symbolText } from "./symbol-text.ts";
+import { keptOf, namesEver, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
 
@@ -167,7 +167,7 @@ export const memoryTools = [
       limit: noteLimit,
     },
     async run({ symbol, ...asked }, rt) {
-      const notes = rt.journal.list({ ...journalQuery(asked), symbols: await namesOf(rt, symbol) });
+      const notes = await keptOf(rt, symbol, (symbols) => rt.journal.list({ ...journalQuery(asked), symbols }));
       noteJournalRead(rt, notes);
       return notes;
     },
@@ -179,7 +179,11 @@ export const memoryTools = [
           account,
           label: rt.book.nameOf(account),
           demo: rt.book.get(account)?.demo ?? false,
-          result: rt.journal.list({ ...journalQuery(asked), symbols: symbol ? [symbol] : undefined, account }),
+          result: rt.journal.list({
+            ...journalQuery(asked),
+            symbols: symbol ? namesEver(rt, symbol, account) : undefined,
+            account,
+          }),
         })),
   }),
 

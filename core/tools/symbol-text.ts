@@ -43,12 +43,20 @@ export async function underNamesNow(rt: Runtime, deals: readonly Deal[]): Promis
   });
 }
 
+/** Every name that a symbol may have had on an account. */
+export function namesEver({ drawings }: Runtime, symbol: string, account?: string): string[] {
+  const plain = drawings.plainNameOf(symbol, account);
+  return [...new Set([symbol, plain, ...drawings.namesOf(plain, account)])];
+}
+
 /** The same with the names that its broker gave it before: what was noted then stands under those. */
 export async function namesOf(rt: Runtime, symbol: string | undefined): Promise<string[] | undefined> {
   const own = await ownName(rt, symbol);
   if (!own) return undefined;
   const { broker } = rt.account();
-  const plain = (await plainName(broker, own)) ?? own;
+  const plain = await plainName(broker, own);
+  // Without its terminal nobody can tell which of them it has now.
+  if (plain === undefined) return namesEver(rt, own);
   const names = [own];
   for (const name of [plain, ...rt.drawings.namesOf(plain)])
     if (!names.includes(name) && (await isUnknown(broker, name))) names.push(name);
@@ -94,7 +102,11 @@ export async function placeOfNote(
   { symbol: text, ticket }: { symbol?: string; ticket?: number },
 ): Promise<{ symbol?: string; account?: string }> {
   const known = ticket ? await ofTicket(rt, ticket) : undefined;
-  if (!ticket || !known) return { symbol: await ownName(rt, text) };
+  if (!ticket || !known) {
+    const symbol = await ownName(rt, text);
+    if (symbol) await refuseUnknown(rt, symbol);
+    return { symbol };
+  }
   const { account, own } = known;
   const { key, broker } = account;
   const isElsewhere = key !== rt.account().key;
@@ -111,6 +123,18 @@ export async function placeOfNote(
 export async function refuseUnknown({ account }: Runtime, symbol: string): Promise<void> {
   if (!byAi() || !(await isUnknown(account().broker, symbol))) return;
   throw unfit(`${symbol} is not a symbol of this account's broker; list_symbols finds the right name`);
+}
+
+/** What is kept under any of the names of the symbol that the caller named; all when none was. */
+export async function keptOf<Row>(
+  rt: Runtime,
+  text: string | undefined,
+  read: (symbols: string[] | undefined) => Row[],
+): Promise<Row[]> {
+  const symbols = await namesOf(rt, text);
+  const rows = read(symbols);
+  if (symbols && rows.length === 0) await refuseUnknown(rt, symbols[0]);
+  return rows;
 }
 
 /** Only the records of the symbol that the caller named, whatever it was called then; all when none was. */

@@ -82,6 +82,7 @@ test("an AI arranges the chart; undo takes back its work and leaves the user's",
   await ai("layout_set", { slots: [{ timeframe: "D1" }, { symbol: "EURUSD" }] });
   await page.getByRole("group", { name: "Chart 2: EURUSD M5" }).locator("canvas").waitFor();
   expect((await ai("workspace_save", { name: " two " })).workspaces).toMatchObject([{ name: "two", charts: 2 }]);
+  expect(await ai("workspace_save", { name: "two" })).toMatchObject({ replaced: { slots: [{ tf: "D1" }, {}] } });
   expect((await ai("open_screen", { screen: "pasar", tab: "data" })).market).toMatchObject({
     timeframe: "D1",
     charts_side_by_side: 2,

@@ -174,7 +174,8 @@ export async function prepareCloseMany(
   // Who closes the only position by its ticket may mean that one alone.
   const isAll = async () => found.length === open.length && (found.length > 1 || isAllOfGrid(guard, found[0]));
   const ofAll = !onlyProfit && (allSeen ?? (await isAll()));
-  const leftOut = tickets.filter((ticket) => allowed.every((position) => position.ticket !== ticket));
+  const leftOut = found.filter((position) => !allowed.includes(position)).map(({ ticket }) => ticket);
+  const notOpen = tickets.filter((ticket) => found.every((position) => position.ticket !== ticket));
   const note = onlyProfit ? " (only those in profit)" : "";
   const held = allowed.map(({ ticket, type: side, volume }) => ({ ticket, side, volume }));
   const figures = {
@@ -186,6 +187,7 @@ export async function prepareCloseMany(
     ...(ofAll && { of_all: true }),
     left_out: leftOut.length,
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
+    ...(notOpen.length > 0 && { not_open_tickets: notOpen }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
     ...commission,
     ...(warnings.length > 0 && remarks("warnings", warnings)),

@@ -394,10 +394,11 @@ describe("what others opened", () => {
     await expect(guard.previewClose(foreign.ticket)).rejects.toThrow(
       `position ${foreign.ticket} was not opened by the assistant (magic 999001); managing other entries is switched off`,
     );
-    expect(await guard.previewCloseMany([foreign.ticket, own.ticket, own.ticket])).toMatchObject({
+    expect(await guard.previewCloseMany([foreign.ticket, own.ticket, own.ticket, 7])).toMatchObject({
       order: "CLOSE 1 positions: XAUUSD",
       left_out: 1,
       left_out_tickets: [foreign.ticket],
+      not_open_tickets: [7],
       estimated_result: 5,
     });
     limits.manage_foreign_positions = true;

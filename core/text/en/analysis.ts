@@ -44,6 +44,10 @@ export const analysis = {
   "angka bulat {price}": "round number {price}",
   "harga sudah di zona: BUY market": "price is already in the zone: BUY market",
   "harga sudah di zona: SELL market": "price is already in the zone: SELL market",
+  "harga dekat zona: BUY market atau BUY LIMIT di tengah zona":
+    "price is near the zone: BUY market or BUY LIMIT at mid-zone",
+  "harga dekat zona: SELL market atau SELL LIMIT di tengah zona":
+    "price is near the zone: SELL market or SELL LIMIT at mid-zone",
   "harga sudah di zona: BUY market atau BUY LIMIT di tengah zona":
     "price is already in the zone: BUY market or BUY LIMIT at mid-zone",
   "harga sudah di zona: SELL market atau SELL LIMIT di tengah zona":

@@ -9,7 +9,7 @@ import { author, byAi, clientName } from "../../call/call.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
 import { noteReadOf } from "../context/parts.ts";
 import { refuseStrayPlan } from "../stray-plan.ts";
-import { namesOf, ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
+import { keptOf, ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
 
@@ -131,7 +131,7 @@ export const planTools = [
         }
         return { ...plan, stop_met: true };
       };
-      const listed = rt.plans.list({ status, symbols: await namesOf(rt, symbol), limit });
+      const listed = await keptOf(rt, symbol, (symbols) => rt.plans.list({ status, symbols, limit }));
       noteReadOf(rt, "trade plan", listed);
       const plans = await Promise.all(listed.map(look));
       return { count: plans.length, plans };

@@ -9,8 +9,10 @@ export async function drawnSymbol(rt: Runtime, text: string): Promise<string> {
   const { broker } = rt.account();
   const symbol = await resolveSymbol(broker, text);
   const plain = await plainName(broker, symbol);
+  // Without its terminal, XAUUSD is the symbol on which something is drawn that was called so.
+  if (plain === undefined) return rt.drawings.namesLike(symbol).find((name) => name !== symbol) ?? symbol;
   // An open chart asks by the old name once more.
-  if (plain === undefined || (await isUnknown(broker, symbol))) return symbol;
+  if (await isUnknown(broker, symbol)) return symbol;
   rt.drawings.notePlainName(symbol, plain);
   for (const other of rt.drawings.namesLike(plain))
     if (other !== symbol && (await isUnknown(broker, other))) rt.drawings.rename(other, symbol);

@@ -4,7 +4,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, writer } from "../../call/call.ts";
 import { MAX_ATTACHMENT, STRATEGY_STATUSES } from "../../store/context/records.ts";
 import { noLonger } from "../no-longer.ts";
-import { namesOf, symbolText } from "../symbol-text.ts";
+import { keptOf, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { accountOf, noteReadOf, strategyBrief } from "./parts.ts";
 
@@ -76,7 +76,7 @@ export const strategyTools = [
         noteReadOf(rt, "strategy", [strategy]);
         return { ...strategyBrief(strategy), versions: context.strategyVersions(id) };
       }
-      const strategies = context.strategies({ status, symbols: await namesOf(rt, symbol) });
+      const strategies = await keptOf(rt, symbol, (symbols) => context.strategies({ status, symbols }));
       noteReadOf(rt, "strategy", strategies);
       return { account: accountOf(rt), strategies: strategies.map(strategyBrief) };
     },

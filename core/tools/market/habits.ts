@@ -119,13 +119,18 @@ export const habitTools = [
         broker.getSymbolInfo(symbol),
       ]);
       const hours = spreadByHour(candles, offset);
-      const tightestFirst = hours.toSorted((a, b) => a.avg_spread - b.avg_spread).map(({ hour_wib }) => hour_wib);
+      const tightestFirst = hours.toSorted((a, b) => a.avg_spread - b.avg_spread);
+      /** Those that stand out from the other end: where every hour is the same, none does. */
+      const apartFrom = (end: number, some: typeof hours) =>
+        some
+          .filter(({ avg_spread }) => avg_spread !== tightestFirst.at(end)?.avg_spread)
+          .map(({ hour_wib }) => hour_wib);
       return {
         symbol,
         days_asked: days,
         spread_now: info.spread,
-        tightest_hours_wib: tightestFirst.slice(0, 3),
-        widest_hours_wib: tightestFirst.slice(-3).reverse(),
+        tightest_hours_wib: apartFrom(-1, tightestFirst.slice(0, 3)),
+        widest_hours_wib: apartFrom(0, tightestFirst.slice(-3).reverse()),
         by_hour: hours,
       };
     },

@@ -53,7 +53,8 @@ export const structureTools = [
         candles: candles.length,
         trend: found.trend,
         bias_from_last_break: found.bias,
-        price: found.price,
+        // A daily close may be far from where the market is now.
+        price: candles.at(-1)?.close ?? 0,
         last_swing_high: found.last_swing_high && pointOf(found.last_swing_high),
         last_swing_low: found.last_swing_low && pointOf(found.last_swing_low),
         swings: found.swings.map((swing) => ({ kind: swing.kind, label: swing.label ?? null, ...pointOf(swing) })),

@@ -11,11 +11,12 @@ import {
   stepText,
 } from "../../../shared/routines.ts";
 import type { UiPermissionKind } from "../../../shared/settings.ts";
-import { author, clientName } from "../../call/call.ts";
+import { author, byAi, clientName } from "../../call/call.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { scheduleChange } from "../agent/changed-schedule.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
+import { noLonger } from "../no-longer.ts";
 import { defineTool, type Subject } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
 import { needRoutine, playRoutine, promptOfAi, rulesOf } from "./play.ts";
@@ -51,10 +52,17 @@ function routineView(rt: Runtime, routine: Routine) {
   };
 }
 
+const isUsers = (routine: Routine | undefined) => routine?.created_by === "user" || routine?.updated_by === "user";
+
 /** What an AI needs to change or delete a routine: those that its user has saved are a part of how they set the chart up. */
-function neededFor(rt: Runtime, name: string): UiPermissionKind[] {
-  const { created_by, updated_by } = rt.routines.get(name) ?? {};
-  return created_by === "user" || updated_by === "user" ? ["chart"] : [];
+const neededFor = (rt: Runtime, name: string): UiPermissionKind[] => (isUsers(rt.routines.get(name)) ? ["chart"] : []);
+
+/** For the answer to an AI that has saved over a routine: what is gone from it. */
+function replacedIn(old: Routine | undefined, routine: Routine) {
+  const lost = byAi() && old && noLonger(old, routine, ["steps", "rules"]);
+  if (!lost) return {};
+  const note = "This has replaced what the user had saved. Put back what they didn't ask you to change.";
+  return { replaced: lost.no_longer, ...(isUsers(old) && { note }) };
 }
 
 /** Its steps and rules are too long for a question. */
@@ -117,7 +125,8 @@ export const routineTools = [
       else if (!isDeepStrictEqual(routine.steps, old?.steps)) takeOverSchedule(rt, routine.name);
       correctHanded(rt, routine.name, routine.steps);
       const saved = routineView(rt, routine);
-      return { ...saved, ...(schedule && scheduleChange(schedule, timed, saved.schedule?.schedule)) };
+      const changed = schedule && scheduleChange(schedule, timed, saved.schedule?.schedule);
+      return { ...saved, ...replacedIn(old, routine), ...changed };
     },
   }),
 

@@ -28,7 +28,7 @@ const create = (fields: object, by = "mcp", op = "create") =>
   ask({
     op,
     by,
-    draft: { symbol: "EURUSD", account: "mine", digits: 5, timeframe: "m60", op: "gt", value: 1.1, ...fields },
+    draft: { symbol: "EURUSD", account: "mine", digits: 5, bid: 1, timeframe: "m60", op: "gt", value: 1.1, ...fields },
   });
 const update = (patch: object) => ask({ op: "update", by: "mcp", id: "a", patch });
 const first = () => priceAlerts.get()[0];
@@ -81,6 +81,15 @@ test.each<[object, object]>([
 ])("%j is stored", async (fields, stored) => {
   await create(fields);
   expect(first()).toMatchObject(stored);
+});
+
+test.each([
+  [{ bid: 1.2 }, true],
+  [{ bid: 1.2, and: [{ op: "lt", value: 1.15 }] }, false],
+  [{ bid: 1.2, op: "cross_up" }, false],
+  [{ bid: 0, op: "lt" }, false],
+])("whoever sets %j reads whether it rings at once", async (fields, rings) => {
+  expect("warning" in ((await create(fields)) as object)).toBe(rings);
 });
 
 test("the next AI is told which alert's words an AI wrote, and which are the user's", async () => {

@@ -32,6 +32,7 @@ import {
   savePriceAlerts,
 } from "../store.ts";
 import { alertTitle } from "../texts.ts";
+import { holdsAt } from "../will-wait.ts";
 import { alertExpiry, askedCondition, checkAlertCondition, checkLevels, checkLine, checkOp } from "./check.ts";
 import { alertToolRecord, logToolRecord } from "./tool-records.ts";
 
@@ -41,6 +42,7 @@ const alertDraft = askedCondition.extend({
   symbol: z.string(),
   account: z.string(),
   digits: z.int(),
+  bid: z.number(),
   timeframe: z.string(),
   and: z.array(askedCondition).default([]),
 });
@@ -122,11 +124,14 @@ async function checked(request: WindowRequest): Promise<PriceAlert> {
 
 async function create(request: WindowRequest) {
   const alert = await checked(request);
+  const { bid } = fieldsOf(request, { draft: alertDraft }).draft;
   await requireStored(addAlert(alert));
   return {
     ...alertToolRecord(alert),
     title: alertTitle(alert),
     note: `${firesAtClose(alert)}Watched by the app window: it fires only while Zuvara is running. A plain price level can also be kept by the EA (set_alert with kind), which works with the app closed.`,
+    ...(bid > 0 &&
+      holdsAt(alert, bid) && { warning: "The condition is already true: this alert fires within seconds." }),
   };
 }
 

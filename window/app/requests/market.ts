@@ -57,8 +57,9 @@ export const MARKET_OPS: Ops = {
   workspaces: reading((screen) => ({ workspaces: screen.workspaces(), now: layoutAnswer(screen) })),
   workspace_save: changing((screen, request) => {
     const name = nameIn(request);
+    const replaced = screen.workspaces().find((one) => one.name === name);
     orThrow(screen.saveWorkspace(name));
-    return { saved: name, workspaces: screen.workspaces() };
+    return { saved: name, ...(replaced && { replaced }), workspaces: screen.workspaces() };
   }),
   workspace_open: changing((screen, request) => {
     const name = nameIn(request);
