@@ -19,7 +19,15 @@ import { owedTargets, setTarget } from "./bundles/grid-target.ts";
 import type { GridGroup } from "./bundles/group-grids.ts";
 import { outdatedStops } from "./outdated-rules.ts";
 import { moveOverdueStops } from "./overdue-stops.ts";
-import { isAlike, isOthersAlert, knownAlerts, noteOwners, noteSetting, ownAlerts } from "./own-alerts.ts";
+import {
+  isAlike,
+  isOthersAlert,
+  knownAlerts,
+  noteOwners,
+  noteSetting,
+  ownAlerts,
+  reachedUnwatched,
+} from "./own-alerts.ts";
 import { Refused } from "./refused.ts";
 import { findRenumbered } from "./renumbered.ts";
 
@@ -410,7 +418,7 @@ export function noteExpert({ audit, book, bridge }: Runtime, account: string): v
     if (bridge.isAnother(key, expert)) continue;
     const strayed = book.get(key)?.last_seen;
     for (const rule of audit.rules.of(key)) {
-      if (rule.action !== "alert" && !rule.strayed) audit.rules.keep(key, { ...rule, strayed });
+      if (!rule.strayed) audit.rules.keep(key, { ...rule, strayed });
     }
   }
 }
@@ -583,9 +591,16 @@ async function putAlertsBack(rt: Runtime, account: TradingAccount): Promise<void
   const back: AlertRule[] = [];
   for (const rule of known) {
     const { kind, threshold, symbol = "", by } = rule;
-    // It may have been deleted, or have rung, while the ones before it were set.
-    const isMissing = alerts().some((one) => isAlike(one, rule)) && !listed.some((one) => isAlike(one, rule));
+    const isListed = listed.some((one) => isAlike(one, rule));
     try {
+      const reached = isListed ? undefined : await reachedUnwatched(rt, account, rule);
+      // It may have been deleted, or have rung, while that was read or the ones before it were set.
+      const now = alerts().find((one) => isAlike(one, rule));
+      if (now && reached !== undefined) {
+        rt.bridge.tellEvent(key, { event: "alert", time: reached, id: now.id, kind, symbol, threshold });
+        continue;
+      }
+      const isMissing = now && !isListed;
       if (isMissing) noteSetting(rt, key, rule);
       if (isMissing) setBy.set((await broker.setAlert(kind, threshold, symbol)).id, by);
       if (isMissing && refused.times(guard, nameOf(rule)) >= TOLD_AFTER) back.push(rule);

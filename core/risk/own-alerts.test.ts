@@ -24,10 +24,11 @@ test("an account's alerts leave the expert while its terminal is on another acco
 
   terminal.setPrice("XAUUSD", 2000, 0);
   const set = (kind: string, value: number) =>
-    core.call("set_alert", { kind, value, ...(kind === "price_above" && { symbol: "XAUUSD" }) });
+    core.call("set_alert", { kind, value, ...(kind.startsWith("price") && { symbol: "XAUUSD" }) });
   await set("price_above", 2010);
   await set("equity_below", 9000);
   await set("price_above", 2100);
+  await set("price_below", 1950);
   terminal.setPrice("XAUUSD", 2020, 0);
   await expect.poll(() => told(PROP)).toEqual([2010]);
   // Another copy of the program has set this one, for whichever account.
@@ -40,17 +41,21 @@ test("an account's alerts leave the expert while its terminal is on another acco
   terminal.setPrice("XAUUSD", 2020, 0);
   await expect.poll(levels).toEqual(["10 active"]);
   const out = () => [PROP, OTHER].map((account) => alertsOut(core.rt, account).map(({ threshold }) => threshold));
-  expect(out()).toEqual([[9000, 2100], []]);
+  expect(out()).toEqual([[9000, 2100, 1950], []]);
   await set("equity_below", 4000);
+  // Nobody watches this one meanwhile, and the candles tell that it was reached.
+  terminal.setPrice("XAUUSD", 1940, 0);
+  await sleep(2100);
+  terminal.setPrice("XAUUSD", 2020, 0);
 
   await logIn(50_012_345, PROP, 10_000);
   // What its user sets before the others are back doesn't make them forgotten.
   await set("price_above", 2200);
   await expect.poll(levels, { timeout: 10_000 }).toEqual(["10 active", "2200 active", "9000 active", "2100 active"]);
-  expect([told(PROP), told(OTHER)]).toEqual([[2010], []]);
+  expect([told(PROP), told(OTHER)]).toEqual([[1950, 2010], []]);
   expect(out()).toEqual([[], [4000]]);
   terminal.deposit(-2000);
-  await expect.poll(() => told(PROP)).toEqual([9000, 2010]);
+  await expect.poll(() => told(PROP)).toEqual([9000, 1950, 2010]);
 }, 30_000);
 
 test.each([

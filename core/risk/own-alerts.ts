@@ -1,10 +1,14 @@
 import type { EaAlertWords } from "../../shared/alert-kinds.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { EaAlert } from "../bridge/records.ts";
+import { pricesSince, type Span } from "../broker/prices-since.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AlertRule, ExpertRule, KnownExpert } from "../store/expert-rules.ts";
 import { canHaveRung } from "./can-have-rung.ts";
 import type { TradeGuard } from "./guard.ts";
+
+/** Its terminal may be on another account for some days. */
+const MOST_MINUTES = 10_000;
 
 /** Stands for the number of an alert that the expert has yet to tell. */
 const BEING_SET = 0;
@@ -134,6 +138,22 @@ const isUnheard = (rt: Runtime, account: string, alert: EaAlert): boolean =>
  */
 function rangUnheard({ bridge, startedAt }: Runtime, account: string, { symbol, state, changed }: EaAlert): boolean {
   return state === "fired" && symbol !== "" && changed < (bridge.brokerTimeAt(account, startedAt) ?? 0);
+}
+
+/**
+ * When the price first came to the level of an alert after its account had lost its expert to another one, by the broker's
+ * clock; nothing where it didn't, or nobody can tell. A candle that had begun before may be older than the alert.
+ */
+export async function reachedUnwatched(
+  { bridge }: Runtime,
+  { key, broker }: TradingAccount,
+  { kind, threshold, symbol, strayed }: AlertRule,
+): Promise<number | undefined> {
+  const from = strayed && bridge.brokerTimeAt(key, Date.parse(strayed));
+  if (!symbol || !from) return undefined;
+  const candles = (await pricesSince({ broker }, symbol, from, MOST_MINUTES)) ?? [];
+  const isReached = ({ high, low }: Span) => (kind === "price_above" ? high >= threshold : low <= threshold);
+  return candles.find((candle) => candle.time > from && isReached(candle))?.time;
 }
 
 const isOut = (rule: ExpertRule): rule is AlertRule => rule.action === "alert" && rule.out === true;

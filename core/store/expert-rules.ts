@@ -62,6 +62,7 @@ export interface AlertRule {
   found?: true;
   /** It was taken out of the expert, whose terminal was on another account, and is set again with its own. */
   out?: true;
+  strayed?: string;
 }
 
 /** An expert as it was last heard. Its terminal may log in to another account, and takes it along. */

@@ -84,12 +84,16 @@ test("an alert keeps the digits of its price, and names no value that isn't know
   ]);
 });
 
-test("what happened long before it is told has its time", () => {
+test("what happened long before it is told, or while nobody heard it, has its time", () => {
   const time = Date.UTC(2024, 5, 3, 7) / 1000;
   const rang = { event: "alert", kind: "price_above", symbol: "XAUUSD", threshold: 2007, value: 2015, time };
   for (const later of [60, 9 * 3600]) notifier.event(rang, { ...account, brokerTime: time + later });
-  const text = "XAUUSD: harga naik ke atas 2.007,00 (sekarang 2.015,00).";
-  expect(shown.map(({ body }) => body)).toEqual([text, `${text} Terjadi 3 Juni 2024 07:00 (server).`]);
+  // While the line was cut, or this program closed.
+  notifier.event({ ...rang, value: undefined }, { ...account, brokerTime: time + 10 });
+  const text = "XAUUSD: harga naik ke atas 2.007,00";
+  const when = "Terjadi 3 Juni 2024 07:00 (server).";
+  const now = "(sekarang 2.015,00).";
+  expect(shown.map(({ body }) => body)).toEqual([`${text} ${now}`, `${text} ${now} ${when}`, `${text}. ${when}`]);
 });
 
 test("only an outage of a minute is told, once, and so is its end", () => {

@@ -198,7 +198,9 @@ export class Notifier {
       const title = t("Alert terpicu, akun {label}", { label: account.label });
       const note = { title, body: alertText(event, account.currency), route: "alert" };
       const same = typeof event.id === "number" && { tag: eaAlertTag(account.key, event.id), yields: true as const };
-      this.#show({ ...dated(note, [event], account), ...same }, account);
+      // Without its value, it fired while nobody heard it, however recently.
+      const late = dated(note, [event], event.value === undefined ? {} : account);
+      this.#show({ ...late, ...same }, account);
     }
     // What refused a close stands before whoever pressed it.
     if (event.event === "warning") {
