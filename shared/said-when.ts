@@ -49,7 +49,8 @@ const TIMES = (
     ["tonight|malam ini", 1, (written) => new Date(daysAfter(written, 1).setHours(6))],
     ["tomorrow|besok", 1, (written) => daysAfter(written, 2)],
     [`this ${WEEKEND}|${WEEKEND} ini`, 2, weekAfter],
-    ["(?:this|rest of the) week|(?:minggu|pekan) ini", 7, weekAfter],
+    // Written at a weekend, it holds from then on, too.
+    ["(?:this|rest of the) week|(?:minggu|pekan) ini", 9, weekAfter],
     ["(?<=(?:sampai|hingga) )(?:minggu|pekan) depan", 7, weekAfter],
     ["next week|(?:minggu|pekan) depan", 7, (written) => daysAfter(weekAfter(written), 7)],
     [

@@ -1,5 +1,6 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
+import { unwanted } from "../automation/blocked.ts";
 import { cancelledInExperts, stillToRemove, underOldLimits, underOldMode } from "../automation/ea-told.ts";
 import type { ConditionalRow } from "../automation/outcome.ts";
 import { onAccount } from "../call/call.ts";
@@ -18,6 +19,8 @@ export interface Armed {
   under_old_mode?: number;
   /** Those that it would send within limits that have changed since. */
   under_old_limits?: number;
+  /** Those that it would send though their user has written something since an AI has set them. */
+  under_old_wishes?: number;
   watches: number;
   scheduled_tasks: number;
   /** They open nothing, but one press sets them going again. */
@@ -76,6 +79,13 @@ export function isAtWork(rt: Runtime, account: string): boolean {
   );
 }
 
+/** A removed account has none: they have all ended. */
+function unheardOf(rt: Runtime, account: string, pending: readonly ConditionalRow[]): number | undefined {
+  const kept = pending.filter(({ data }) => data.runner === "ea");
+  if (kept.length === 0 || rt.bridge.isConnected(account)) return undefined;
+  return rt.withAccount(account, () => kept.filter((row) => unwanted(rt, row).length > 0).length) || undefined;
+}
+
 /** The accounts on which anything waits or runs, and removed ones whose expert goes by the mode, or the pause, of before. */
 export function armedAccounts(rt: Runtime): Armed[] {
   const watches = rt.watches.switchedOn();
@@ -93,6 +103,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         kept_by_mt5: orders.filter(({ data }) => data.runner === "ea").length,
         under_old_mode: underOldMode(rt, account).length || undefined,
         under_old_limits: underOldLimits(rt, account).length || undefined,
+        under_old_wishes: unheardOf(rt, account, pending),
         watches: count(watches),
         scheduled_tasks: tasksOf(rt, account, "pending").length,
         paused_tasks: tasksOf(rt, account, "paused").length || undefined,

@@ -5,6 +5,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { SimulatedTerminal, TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { type CoreOptions, startCore } from "../../test/core-runtime.ts";
+import { armedAccounts } from "../accounts/armed.ts";
 import { recordEquity } from "../accounts/recording.ts";
 import { apart, begin, theCall } from "../call/call.ts";
 import { timeText } from "../report/page/format.ts";
@@ -1764,6 +1765,17 @@ test.each(["1.23", "1.27"])(
     expect(terminal.account.positions.size).toBe(4);
   },
 );
+
+test("words that an expert out of reach hasn't heard of are told with the orders that it keeps", async () => {
+  await start("1.27");
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1980 };
+  await begin({ kind: "ai", client: "mcp" }, () => core.call("set_conditional_order", order), { thread: {} });
+  await terminal.offline();
+  await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
+  expect(armedAccounts(core.rt)).toEqual([expect.not.objectContaining({ under_old_wishes: expect.anything() })]);
+  await core.call("set_preference", { key: "gold", text: "Never buy gold again." });
+  expect(armedAccounts(core.rt)).toMatchObject([{ account: ACCOUNT, under_old_wishes: 1 }]);
+});
 
 test("an AI's order for a trade plan that its user has cancelled since isn't sent, unless they want it", async () => {
   await start("1.27");

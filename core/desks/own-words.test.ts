@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { askedSize } from "../../shared/asked-size.ts";
+import { saidNow } from "../../shared/said-when.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { sizeWords, whyLeft, writtenSince } from "./own-words.ts";
 import type { AimedOrder } from "./words-for.ts";
@@ -108,6 +109,9 @@ test.each([
   "Tell me first",
   "Kabari saya dulu",
   "Notify me before you buy",
+  "No trades until I sell the van",
+  "No trades at all, silver wedding on Saturday",
+  "Jangan trading dulu, saya mau jual mobil",
 ])("%j holds an order that no AI will look at again", (text) => expect(written(text)).toBe(text));
 
 test.each([
@@ -119,6 +123,11 @@ test.each([
   "Notify me about losses",
   "Panggil saya Budi",
 ])("%j holds no such buy of gold", (text) => expect(written(text)).toBeUndefined());
+
+test("this week also means the rest of the weekend on which it is written", () => {
+  const saturday = new Date(2027, 0, 2, 12);
+  expect(saidNow("No trades this week", saturday, saturday.getTime())).toContain("no trades");
+});
 
 /** Days of January. */
 const ALWAYS = [1, 2, 3, 4, 5, 6, 7, 8, 9];

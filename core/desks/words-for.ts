@@ -24,9 +24,13 @@ export function wordsFor(order: Pick<AimedOrder, "symbol"> & Partial<AimedOrder>
 /** "Only sell" and "focus on euro" say something of all others, too. */
 const INSTEAD = /\b(?:only|just|instead|rather|focus|stick|hanya|saja|cukup|fokus|lebih baik|mending)\b/;
 
+/** "No trades until I sell the van" is about all of them, whatever else it speaks of. */
+const OF_ALL =
+  /\b(?:trades|trading|orders?|money|risks?|everything|anything|nothing|stop|wait|pause|until|transaksi|uang|risiko|semua|libur|sampai)\b/;
+
 /** Whether a text may be against the order: it has a sentence that isn't about another instrument or side alone. */
 export const mayRuleOut = (order: AimedOrder, text: string): boolean =>
   text
     .split(SENTENCES)
     .map(spelled)
-    .some((said) => /\w/.test(said) && (INSTEAD.test(said) || concerns(said, aimAt(order))));
+    .some((said) => /\w/.test(said) && (INSTEAD.test(said) || OF_ALL.test(said) || concerns(said, aimAt(order))));

@@ -1,10 +1,12 @@
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
+import { accountName } from "../account/account.ts";
+import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { refreshTool } from "../base/data/questions.ts";
-import { useToolForEach } from "../base/data/use-tool.ts";
+import { useTool, useToolForEach } from "../base/data/use-tool.ts";
 import { unlessHeld } from "../base/state/held-presses.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
@@ -27,14 +29,32 @@ interface HeldOrdersProps {
 /** Tells somebody who writes down a wish that AIs' conditional orders wait for them now, on whichever account. */
 export function HeldOrders({ onKept }: HeldOrdersProps) {
   const { accounts } = useApp();
+  const hidden = useHideAccountNumbers();
   const listed = useToolForEach("list_automations", accounts, EVERY_MS);
-  const held = [...listed.values()]
-    .flatMap(({ conditional_orders }) => conditional_orders)
-    .filter(({ status, why }) => status === "pending" && isFor(why, "conditional_unwanted"));
-  return held.length > 0 && <Held ids={held.map(({ id }) => id)} onKept={onKept} />;
+  const { data } = useTool("list_automations", undefined, EVERY_MS);
+  const held = [...listed].flatMap(([account, { conditional_orders }]) =>
+    conditional_orders
+      .filter(({ status, why }) => status === "pending" && isFor(why, "conditional_unwanted"))
+      .map(({ id }) => ({ id, account })),
+  );
+  const on = accounts.filter(({ key }) => held.some(({ account }) => account === key));
+  const names = accounts.length > 1 ? on.map((account) => accountName(account, hidden)) : [];
+  return (
+    <>
+      {held.length > 0 && <Held ids={held.map(({ id }) => id)} names={names} onKept={onKept} />}
+      {data?.armed.some(({ under_old_wishes }) => under_old_wishes) && (
+        <p className="settings-held loss" role="status">
+          {t(
+            "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.",
+          )}
+        </p>
+      )}
+    </>
+  );
 }
 
-function Held({ ids, onKept }: { ids: number[] } & HeldOrdersProps) {
+/** `names`: the accounts on which they wait, where there are several. */
+function Held({ ids, names, onKept }: { ids: number[]; names: string[] } & HeldOrdersProps) {
   const { go } = useApp();
   const armed = useArmed("by itself");
   return (
@@ -42,7 +62,8 @@ function Held({ ids, onKept }: { ids: number[] } & HeldOrdersProps) {
       <span>
         {t("Menunggu persetujuan Anda: {n} order bersyarat yang dipasang AI sebelum Anda menulis ini.", {
           n: ids.length,
-        })}
+        })}{" "}
+        {names.length > 0 && `(${names.join(", ")})`}
       </span>
       <Button
         small
