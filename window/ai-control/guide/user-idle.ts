@@ -1,5 +1,6 @@
 import { t } from "../../../shared/i18n/t.ts";
 import { refuse } from "../../../shared/refusals/refusals.ts";
+import { hasPressedReal } from "../../base/state/held-presses.ts";
 import { giveKeyboardBack } from "../../base/state/stray-keys.ts";
 import { typingEnds } from "../../base/state/typing.ts";
 import { keyboardTaken, lostWithScreen, userHasOpen } from "../../base/widgets/layers.ts";
@@ -140,10 +141,13 @@ const userIsThrough = () => until(() => userIsIdle(ON_WAY_MS) && !keyboardTaken(
 /** Until the user, who has just done something, is through with what they are on the way to; nothing if they rest. */
 export const userOnWay = (): Promise<boolean> | undefined => (userIsIdle(ON_WAY_MS) ? undefined : userIsThrough());
 
-/** Until the user is through with what they are writing or have open, however long they look at that; nothing without either. */
+/**
+ * Until the user is through with what they are writing or have open, however long they look at that, or with a row of presses
+ * that trade or close; nothing without any.
+ */
 export function userBusy(): Promise<unknown> | undefined {
   const written = typingEnds()?.then(userBusy);
-  return written ?? (userHasOpen() ? userIsThrough() : undefined);
+  return written ?? (userHasOpen() || hasPressedReal(ON_WAY_MS) ? userIsThrough() : undefined);
 }
 
 /** An AI doesn't reach for a control while the user's hand is at work. */

@@ -26,6 +26,12 @@ const atIt = of(Number.NEGATIVE_INFINITY);
 /** The user has been told why a press was held. */
 const told = new Set<Place>();
 
+/** When the user last pressed something that opens, closes or changes anything real, be it held back or not. */
+let pressedRealAt = Number.NEGATIVE_INFINITY;
+
+/** Whoever trades or closes at one press mostly goes on to the next one. */
+export const hasPressedReal = (withinMs: number): boolean => performance.now() - pressedRealAt < withinMs;
+
 /** What the user has called for here isn't on the screen yet. */
 const awaited = new Set<Place>();
 
@@ -57,6 +63,7 @@ export async function holdUntilHere(place: Place, change: Promise<unknown>): Pro
  * which the keyboard has only come back, nor does the pointer on one that has just taken another's place.
  */
 export function isPressHeld(place: Place, inRows = false): boolean {
+  if (!isOperated()) pressedRealAt = performance.now();
   // What is operated by its name is meant, wherever it stands. An AI's press is for what that AI knows of the list.
   if ((place === "screen" || place === "list") && isOperated()) return false;
   if (place === "screen" && isStrayKey()) return true;
