@@ -146,8 +146,8 @@ export interface WindowApi {
   slipRead(token: string): void;
   /** It stands in sight. To be told every second, for as long as that lasts. */
   slipShown(token: string): void;
-  /** The user's no to what a press of this AI was to close of these symbols, or to open (`risky`), and that still waited here. */
-  declinedToAi(by: AiActor, symbols: readonly string[], risky: boolean): void;
+  /** The user's no to what a press of this AI was to open of these symbols, or to close (`closes`), and that still waited here. */
+  declinedToAi(by: AiActor, symbols: readonly string[], closes?: readonly number[]): void;
   /** What the user has confirmed has to wait for what was sent before it. */
   onSlipWaits: Push<[token: string]>;
   /** An AI has confirmed an order itself, or the turn has come of what waited: it leaves now. */

@@ -1,20 +1,20 @@
 import { errorText } from "../../shared/error-text.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { type Caller, callerNamed, callIfAny, isAi, lastingName, OWNER, sourceOf, theCall } from "../call/call.ts";
 import type { AuditLog } from "../store/audit.ts";
 import type { DeclinedDeed, EndedWait } from "../store/late-notes.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { goesAtOnce, previewsOf } from "./turns.ts";
+import { goesAtOnce, previewsOf, requestsOf, ticketsOf } from "./turns.ts";
 
 /** Whoever asks for the same later than this has thought of it anew. */
 export const REMEMBERED_MS = 10 * 60_000;
 
-/** What an AI wants to do, as far as a no is about it. */
-export interface Deed {
+/** What an AI wants to do, as far as a no is about it. `risky`: it opens something, or leaves an entry with more to lose. */
+export interface Deed extends Omit<DeclinedDeed, "ai" | "symbol" | "at"> {
   symbols: readonly string[];
-  /** It opens something, or leaves an entry with more to lose. */
-  risky: boolean;
 }
 
 /** Without a symbol it may be any. */
@@ -25,10 +25,13 @@ const TASK = "(task)";
 /** New work that it leaves to others. A no to that alone is about no symbol: its own orders stay free. */
 export const LEAVING: Deed = { symbols: [TASK], risky: true };
 
-export const doneBy = (confirmed: StoredPreview | Bundle): Deed => ({
-  symbols: [...new Set(previewsOf(confirmed).flatMap(({ symbol, symbols = [symbol] }) => symbols))],
-  risky: !goesAtOnce(confirmed),
-});
+export function doneBy(confirmed: StoredPreview | Bundle): Deed {
+  const symbols = [...new Set(previewsOf(confirmed).flatMap(({ symbol, symbols = [symbol] }) => symbols))];
+  if (!goesAtOnce(confirmed)) return { symbols, risky: true };
+  const requests = requestsOf(confirmed);
+  const ends = requests.some(({ action }) => action === "cancel" || action.startsWith("close"));
+  return { symbols, risky: false, does: ends ? "end" : "change", tickets: requests.flatMap(ticketsOf) };
+}
 
 /** Whether the present work is done by its user's own press, or by an AI's for which they were asked. */
 export function isUsersYes(): boolean {
@@ -48,10 +51,17 @@ function isLike(one: string, other: string): boolean {
   return a.startsWith(b) || b.startsWith(a);
 }
 
+/** For a deed that risks no more. */
+const isSameEnd = (no: Omit<Deed, "symbols">, { does, tickets = [] }: Deed): boolean =>
+  !no.risky &&
+  (no.does === undefined || no.does === does) &&
+  (no.tickets === undefined || no.tickets.some((ticket) => tickets.includes(ticket)));
+
 /**
- * What users have lately declined to their AIs. A no is about a symbol, on whichever account: there are too many ways to the
- * same end. After one to what risks more, whatever risks no more stays free, so that closing never waits; after any other
- * one nothing is. It also knows what was ended of late while it waited, which other AIs than the declined one could bring back.
+ * What users have lately declined to their AIs. What risks more waits after any no on its symbol, on whichever account: there
+ * are too many ways to the same end. What risks no more waits only after a no to the same for the same position or order, so
+ * that closing and protecting the others stay free. It also knows what was ended of late while it waited, which other AIs than
+ * the declined one could bring back.
  */
 export class Declined {
   readonly #guard: Pick<TradeGuard, "audit" | "opts" | "now">;
@@ -60,10 +70,10 @@ export class Declined {
     this.#guard = guard;
   }
 
-  add(by: Caller, { symbols, risky }: Deed): void {
+  add(by: Caller, { symbols, ...deed }: Deed): void {
     const [ai, at] = [lastingName(by), this.#guard.now()];
     if (!ai) return;
-    for (const symbol of symbols) this.#try(({ declined }) => declined.keep({ ai, symbol, risky, at }));
+    for (const symbol of symbols) this.#try(({ declined }) => declined.keep({ ai, symbol, ...deed, at }));
   }
 
   /**
@@ -77,9 +87,9 @@ export class Declined {
   }
 
   /** They have said yes to the very same after all. */
-  takeBack(by: Caller, { symbols, risky }: Deed): void {
+  takeBack(by: Caller, { symbols, ...deed }: Deed): void {
     const ai = lastingName(by) ?? "";
-    for (const symbol of symbols) this.#try(({ declined }) => declined.drop({ ai, symbol, risky }));
+    for (const symbol of symbols) this.#try(({ declined }) => declined.drop({ ai, symbol, ...deed }));
   }
 
   /** What waited at the broker is cancelled. */
@@ -153,16 +163,23 @@ export class Declined {
     const { by, arranged, agreed } = theCall();
     if (by.kind !== "ai" || arranged || agreed || by.click?.asked) return undefined;
     const [who, now] = [lastingName(by), this.#guard.now()];
-    const holds = ({ ai, symbol, risky, at }: DeclinedDeed) =>
+    const holds = ({ ai, symbol, at, ...no }: DeclinedDeed) =>
       ai === who &&
       now - at < REMEMBERED_MS &&
-      (deed.risky || !risky) &&
+      (deed.risky || isSameEnd(no, deed)) &&
       deed.symbols.some((one) => isLike(one, symbol));
     let last: number | undefined;
     this.#try(({ declined }) => {
       last = declined.all(now).findLast(holds)?.at;
     });
     return last;
+  }
+
+  /** Why an AI may not do this now. Of what risks no more it reads which entries wait: the others stay free. */
+  askFirst(deed: Deed): Reason {
+    const { symbols, does, tickets = [] } = deed;
+    const held = tickets.filter((ticket) => this.last({ ...deed, tickets: [ticket] }) !== undefined);
+    return because("declined_ask_first", { symbols, ...(does && { does, tickets: held }) });
   }
 
   #try(work: (audit: AuditLog) => void): void {

@@ -328,7 +328,7 @@ export class TradeGuard {
     const { by, begun } = theCall();
     const { toldNo, madeIn } = preview;
     const isTold = toldNo && toldNo.at >= no && madeIn !== begun && !(by.kind === "ai" && by.click);
-    if (!isTold) return because("declined_ask_first", { symbols: deed.symbols });
+    if (!isTold) return this.declined.askFirst(deed);
     const wait = ASKING_MS - inSight(toldNo, confirmed);
     return wait > 0 ? because("declined_just_told", { seconds: Math.ceil(wait / 1000) }) : undefined;
   }

@@ -220,10 +220,12 @@ export async function closingAll<Answer extends Pick<CloseAllResult, "executed">
 /** Closes everything that may be managed, in one call. Of what is being sent in several steps, the rest stays unsent. */
 export async function closeAll(guard: TradeGuard, onlyProfit: boolean): Promise<CloseAllResult> {
   if (byAi() && !onlyProfit) {
-    const symbols = [...new Set((await guard.broker.getPositions()).map(({ symbol }) => symbol))];
+    const open = await guard.broker.getPositions();
+    const symbols = [...new Set(open.map(({ symbol }) => symbol))];
+    const deed = { symbols, risky: false, does: "end", tickets: open.map(({ ticket }) => ticket) } as const;
     // What is being sent goes on if this is refused.
-    if (guard.declined.last({ symbols, risky: false }) !== undefined) {
-      throw guard.refusal({ action: "close_many" }, undefined, [because("declined_ask_first", { symbols })]);
+    if (guard.declined.last(deed) !== undefined) {
+      throw guard.refusal({ action: "close_many" }, undefined, [guard.declined.askFirst(deed)]);
     }
   }
   // Nor does it end for an AI that was stopped meanwhile.

@@ -159,7 +159,13 @@ export class AuditLog {
     this.lost = new LostOrders(this.#db);
     this.rules = new ExpertRules(this.#db);
     this.owed = new Owed(this.#db);
-    this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky }) => [ai, symbol, risky]);
+    this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky, does, tickets }) => [
+      ai,
+      symbol,
+      risky,
+      does,
+      tickets,
+    ]);
     this.ended = new LateNotes(this.#db, "ended", ({ account, id }) => [account, id]);
   }
 

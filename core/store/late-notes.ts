@@ -9,6 +9,10 @@ export interface DeclinedDeed {
   symbol: string;
   /** It would have risked more, as every new order does. */
   risky: boolean;
+  /** Where it wouldn't: whether it closes or cancels, or changes levels. Without this it may be either. */
+  does?: "end" | "change";
+  /** And the positions and orders to which it does that. Without these it may be any. */
+  tickets?: readonly number[];
   at: number;
 }
 

@@ -73,7 +73,12 @@ const actedSchema = z
   .catch({});
 
 const declinedSchema = z.object({ trades: z.string() });
-const tradesSchema = z.object({ symbols: z.array(z.string()), risky: z.boolean() });
+const tradesSchema = z.object({
+  symbols: z.array(z.string()),
+  risky: z.boolean(),
+  does: z.literal("end").optional(),
+  tickets: z.array(z.number()).optional(),
+});
 
 /** The work of AIs in the window: governed, noted, and kept so that it can be put back. */
 export function createAiActions(hooks: AiActionsHooks): AiActions {

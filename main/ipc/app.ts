@@ -101,8 +101,10 @@ export function registerAppIpc(ipc: Ipc, shell: Program): void {
     if (shell.window.ready?.minimized || shell.window.power.screenLocked) return;
     for (const { guard } of shell.services.runtime?.accounts.values() ?? []) guard.slipShown(String(token));
   });
-  ipc.on(CH.declinedToAi, (actor, symbols, risky) => {
-    const deed = { symbols: z.array(z.string()).parse(symbols), risky: z.boolean().parse(risky) };
+  ipc.on(CH.declinedToAi, (actor, symbols, closes) => {
+    const tickets = z.array(z.number()).optional().parse(closes);
+    const closing = tickets && ({ does: "end", tickets } as const);
+    const deed = { symbols: z.array(z.string()).parse(symbols), risky: !closing, ...closing };
     shell.services.runtime?.detached.guard.declined.add(callerOf(AI_ACTOR.parse(actor)), deed);
   });
 

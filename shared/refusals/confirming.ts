@@ -12,6 +12,13 @@ const listed = (counts: readonly number[], names: readonly string[]): string =>
 
 type Deed = "cancel" | "change" | "close";
 
+/** `does`: what risks no more waits for these positions and orders alone. */
+function heldWork(symbols: readonly string[], does?: "end" | "change", tickets: readonly number[] = []): string {
+  if (!does) return `what you do on ${symbols.join(", ")} waits`;
+  const work = does === "end" ? "closing or cancelling" : "changing the levels of";
+  return `${work} ${tickets.join(", ")} (that alone) waits`;
+}
+
 /** What may have happened although its answer was lost, and where that shows. */
 const LOST_DEEDS: Record<Deed | "send", { ai: (ofAccount: string) => string; id: string; en: string }> = {
   send: {
@@ -246,11 +253,16 @@ export const CONFIRMING_REASONS = {
     id: "Baru saja Anda menolak atau membatalkan permintaan dari AI ini.",
     en: "You have just declined or cancelled a request from this AI.",
   }),
-  declined_ask_first: wording<{ symbols: readonly string[]; rest?: true }>({
-    ai: ({ rest, symbols }) =>
+  declined_ask_first: wording<{
+    symbols: readonly string[];
+    does?: "end" | "change";
+    tickets?: readonly number[];
+    rest?: true;
+  }>({
+    ai: ({ rest, symbols, does, tickets }) =>
       rest
-        ? `the user has just declined or cancelled a request of yours, so the rest was not sent, and what you do on ${symbols.join(", ")} waits for their yes now. Ask them first`
-        : `the user has just declined or cancelled a request of yours, here or in MT5, and what you do on ${symbols.join(", ")} waits for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes`,
+        ? `the user has just declined or cancelled a request of yours, so the rest was not sent, and ${heldWork(symbols, does, tickets)} for their yes now. Ask them first`
+        : `the user has just declined or cancelled a request of yours, here or in MT5, and ${heldWork(symbols, does, tickets)} for their yes now. Nothing was sent, and the same call sends nothing later either. Ask them first. If they want this, make a preview of it, and confirm that one after their yes`,
     id: ({ rest, symbols }) =>
       rest
         ? "Permintaan dari AI ini baru saja Anda tolak atau batalkan, jadi sisanya tidak dikirim."

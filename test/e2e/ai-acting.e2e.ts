@@ -219,7 +219,7 @@ test("what its user declines in the bar, or stops before it is done, an AI doesn
   };
   await page.evaluate("location.hash = '/ringkasan'");
   await declined("Close");
-  await expect(ask(ai, "close_all_now")).rejects.toThrow("XAUUSD waits for their yes");
+  await expect(ask(ai, "close_all_now")).rejects.toThrow(`closing or cancelling ${ticket} (that alone)`);
   await page.evaluate("location.hash = '/pasar'");
   await declined("Sell, 1 click", () => permit({ order: "never" }));
   const sell = { symbol: "XAUUSD", side: "SELL", volume: 0.01 };
@@ -227,7 +227,7 @@ test("what its user declines in the bar, or stops before it is done, an AI doesn
   expect([...terminal.account.positions.keys()]).toEqual([ticket]);
 
   terminal.close(ticket);
-  terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
+  const other = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.02, magic: terminal.options.magic });
   await permit({ position: "auto" });
   await page.evaluate("location.hash = '/ringkasan'");
   await page.getByRole("row", { name: "EURUSD" }).waitFor();
@@ -237,7 +237,7 @@ test("what its user declines in the bar, or stops before it is done, an AI doesn
   await page.getByText("Waiting for you to finish").waitFor();
   await page.keyboard.press("Escape");
   expect(await closing).toContain("the user stopped it");
-  await expect(ask(ai, "close_all_now")).rejects.toThrow("EURUSD waits for their yes");
+  await expect(ask(ai, "close_all_now")).rejects.toThrow(`closing or cancelling ${other.ticket} (that alone)`);
 });
 
 test("the user's Cancel in a question that an AI's press has opened, or their stop of that AI, holds for its tools, too", async () => {
@@ -254,7 +254,7 @@ test("the user's Cancel in a question that an AI's press has opened, or their st
     await page.getByRole("dialog").waitFor();
     await answer();
     await page.getByRole("dialog").waitFor({ state: "detached" });
-    await expect(ask(ai, "close_all_now")).rejects.toThrow(`${symbol} waits for their yes`);
+    await expect(ask(ai, "close_all_now")).rejects.toThrow(`closing or cancelling ${ticket} (that alone)`);
     terminal.close(ticket);
     await page.getByText(`#${ticket}`).waitFor({ state: "detached" });
   }

@@ -17,7 +17,7 @@ import { useTool, useToolForAll } from "../base/data/use-tool.ts";
 import { formatAmount, formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
-import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
+import { aiConfirm, aiManages } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
@@ -103,9 +103,10 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     }, LEFT_MS);
     return () => clearTimeout(timer);
   }, []);
-  const symbols = offer.offered.map(({ symbol }) => symbol);
   const decline = () => {
-    if (asker && !actorNow()) windowApi.declinedToAi(asker, symbols, false);
+    const symbols = offer.offered.map(({ symbol }) => symbol);
+    const tickets = offer.offered.map(({ ticket }) => ticket);
+    if (asker && !actorNow()) windowApi.declinedToAi(asker, symbols, tickets);
     onCancel();
   };
   useWindowEvent("zuv:ai-stopped", (ai) => {
@@ -169,7 +170,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         disabled={busy || !armed || hasTurned}
         onClick={confirm}
         data-autofocus={ask.kind !== "close" || undefined}
-        {...aiTrades(symbols)}
+        {...aiManages(offer.offered, "end")}
         // The press that asked must not answer as well.
         {...SINGLE_PRESS}
       >

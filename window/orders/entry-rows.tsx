@@ -5,7 +5,7 @@ import { SideLabel } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { lotText } from "../base/format.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
-import { aiConfirm, aiTrades } from "../base/widgets/ai-marks.ts";
+import { aiConfirm, aiManages } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import {
   canManage,
@@ -167,7 +167,7 @@ interface EntryRowProps {
 /** A position's or an order's row, and under it the form for its levels while that is open. */
 export function EntryRow({ entry, filled, row, columns, children }: EntryRowProps) {
   const { symbol, ticket, type, volume } = entry;
-  const about = { ...aiConfirm("position", entriesText([filled ?? entry])), ...aiTrades([symbol]) };
+  const about = { ...aiConfirm("position", entriesText([filled ?? entry])), ...aiManages([entry]) };
   return (
     <>
       {!row.hasLeft && (

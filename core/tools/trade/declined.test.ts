@@ -130,9 +130,10 @@ test("only time in which its slip stands in sight lets an AI send it after a no"
   await expect(confirm(again)).resolves.toMatchObject({ executed: true });
 });
 
-test("a no to an entry leaves free what risks no more, and after any other one nothing is", async () => {
+test("after a no what risks more waits on that symbol, and what risks no more only where the same was declined for the same entry", async () => {
   closeAll();
-  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 });
+  const hold = () => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true, sl: 1 }).ticket;
+  const [ticket, other] = [hold(), hold()];
   const { entry_price } = await call("preview_order", buy);
   const price = Math.round(entry_price) - 50;
   const waiting = await confirm(await call("preview_order", { ...buy, type: "limit", price }));
@@ -143,14 +144,17 @@ test("a no to an entry leaves free what risks no more, and after any other one n
   const cancel = ["preview_cancel_order", order] as const;
   const protect = ["preview_modify_position", { ticket, sl: price }] as const;
   const trail = ["preview_auto_stop", { ticket, trail: 30 }] as const;
-  const all = [enter, move, close, cancel, protect, trail];
+  const closeBoth = ["preview_close_positions", { tickets: [other, ticket] }] as const;
+  const closeOther = ["preview_close_position", { ticket: other }] as const;
+  const protectOther = ["preview_modify_position", { ticket: other, sl: price }] as const;
+  const all = [enter, move, close, closeBoth, cancel, protect, trail, closeOther, protectOther];
   for (const [no, held] of [
     [enter, [enter, move]],
     [move, [enter, move]],
-    [close, all],
-    [cancel, all],
-    [protect, all],
-    [trail, all],
+    [close, [enter, move, close, closeBoth]],
+    [cancel, [enter, move, cancel]],
+    [protect, [enter, move, protect, trail]],
+    [trail, [enter, move, protect, trail]],
   ] as const) {
     name = `Model ${++count}`;
     decline(await call(no[0], no[1]));
@@ -789,8 +793,8 @@ test("what was declined is held whichever way its AI takes, until its user is as
 
   const before = await call("preview_close_positions", { tickets });
   decline(await call("preview_close_position", { ticket }));
+  await expect(call("close_all_now", {})).rejects.toThrow(`closing or cancelling ${ticket} (that alone) ${HELD}`);
   for (const way of [
-    () => call("close_all_now", {}),
     () => confirm(before),
     () => click("preview_close_position", { ticket }),
     () => click("preview_close_positions", { tickets }),
@@ -803,6 +807,11 @@ test("what was declined is held whichever way its AI takes, until its user is as
   const again = await call("preview_close_position", { ticket: other });
   show(again, 10);
   await confirm(again);
+  expect(open()).toEqual([]);
+
+  name = `Model ${++count}`;
+  decline(await call("preview_modify_position", { ticket: hold(), sl: 4700 }));
+  await call("close_all_now", {});
   expect(open()).toEqual([]);
 });
 

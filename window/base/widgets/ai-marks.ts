@@ -27,6 +27,16 @@ export const aiTrades = (symbols: readonly string[], opens = false, isShown = fa
   "data-ai-trades": JSON.stringify({ symbols: [...new Set(symbols)], risky: opens, isShown }),
 });
 
+/** What a press in it closes or changes: a no to that is about these positions and orders alone. */
+export const aiManages = (entries: readonly { symbol: string; ticket: number }[], does?: "end") => ({
+  "data-ai-trades": JSON.stringify({
+    symbols: [...new Set(entries.map(({ symbol }) => symbol))],
+    risky: false,
+    does,
+    tickets: entries.map(({ ticket }) => ticket),
+  }),
+});
+
 /** A market order that a press on this control sends at once: the question about an AI's press tells what it comes to. */
 export const aiSends = (order: { account: string; symbol: string; side: "BUY" | "SELL"; lots: number }) => ({
   "data-ai-sends": JSON.stringify(order),

@@ -126,7 +126,7 @@ function queueOf(account: string | undefined): BeastQueue {
     call: callTool,
     now: Date.now,
     onDone: jobDone,
-    declined: ({ symbol }, ai) => windowApi.declinedToAi(ai, [symbol], true),
+    declined: ({ symbol }, ai) => windowApi.declinedToAi(ai, [symbol]),
   });
   queues.set(account, queue);
   if (account) tellWaiting(account, queue);

@@ -1,7 +1,7 @@
 import { round } from "../../../core/analysis/round.ts";
 import { t } from "../../../shared/i18n/t.ts";
 import { Amount } from "../../account/figures.tsx";
-import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiManages } from "../../base/widgets/ai-marks.ts";
 import { Button, IconButton } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { isSecondPress } from "../../base/widgets/single-press.ts";
@@ -79,7 +79,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
           className="close-shown-winners"
           disabled={busy}
           {...aiConfirm("position", entriesText(winners), exactly(instantWinners))}
-          {...aiTrades(winners.map(({ symbol }) => symbol))}
+          {...aiManages(winners, "end")}
           onClick={(event) =>
             desk.ask({ kind: "all", tickets: ticketsOf(winners) }, instantWinners && !isSecondPress(event))
           }
@@ -100,7 +100,7 @@ export function CloseShownButtons({ panel }: { panel: Panel }) {
         // Not `disabled`, which would swallow a press without a word.
         aria-disabled={busy || undefined}
         {...aiConfirm("position", entriesText(closable), exactly(instantAll))}
-        {...aiTrades(closable.map(({ symbol }) => symbol))}
+        {...aiManages(closable, "end")}
         title={t("Menutup semua posisi yang tampil, untung maupun rugi. Angkanya perkiraan dari floating saat ini.")}
         onClick={(event) =>
           desk.ask(

@@ -3,7 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatSigned } from "../../base/format.ts";
-import { aiConfirm, aiTrades } from "../../base/widgets/ai-marks.ts";
+import { aiConfirm, aiManages } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import {
@@ -24,7 +24,7 @@ export function rowAttributes(entry: Entry, { name, onChart, actions }: RowProps
   const hint = !onChart && t("Klik untuk membuka {symbol} di chart", { symbol: name });
   return {
     ...aiConfirm("position", entriesText([entry])),
-    ...aiTrades([symbol]),
+    ...aiManages([entry]),
     "data-ticket": ticket,
     "data-on-chart": onChart,
     // Takes the focus from its close button, which is off while the broker answers.
