@@ -23,7 +23,8 @@ const view = chartViewHandle(baseName);
 
 beforeEach(() => {
   fakeStorage();
-  vi.useFakeTimers();
+  // Long after whatever was stopped in the tests before.
+  vi.useFakeTimers({ now: Date.now() + 3_600_000 });
   reportLoaded({ symbol: "XAUUSD", tf: "H1", brokerSymbol: "XAUUSDm" });
 });
 afterEach(() => {
