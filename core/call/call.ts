@@ -113,7 +113,7 @@ export interface Thread {
   wishes?: readonly UserWish[];
   /** The symbols of each watchlist as the client last read them, by account and name in small letters. */
   lists?: Map<string, readonly string[]>;
-  /** The prices of each symbol as the client last read of it. */
+  /** The prices of each symbol as the client last read of it, by account and name. */
   prices?: Map<string, Pick<SymbolInfo, "bid" | "ask">>;
   /** When the model began the reply that its present calls stand in: none of them has read what came of another. */
   read?: number;

@@ -9,8 +9,11 @@ export const LEFT_BEHIND = 0.5;
 /** By session, the symbols that a desk's AI knows to have moved: what it closes there it closes on purpose. */
 const told = new WeakMap<Thread, Set<string>>();
 
-/** What the symbol stood at when the client that calls read of it last. */
-export const quoteKnown = (symbol: string) => theCall().thread?.prices?.get(symbol);
+/** Two brokers may call by one name what isn't worth the same. */
+const placeOf = (symbol: string): string => `${theCall().account?.key} ${symbol}`;
+
+/** What the symbol stood at when the client that calls read of it last, on the account of the call. */
+export const quoteKnown = (symbol: string) => theCall().thread?.prices?.get(placeOf(symbol));
 
 /** The client that calls reads at what these symbols stand now. One without a price tells nothing. */
 export async function noteQuotes(broker: Pick<Broker, "getSymbolInfo">, symbols: readonly string[]): Promise<void> {
@@ -18,7 +21,7 @@ export async function noteQuotes(broker: Pick<Broker, "getSymbolInfo">, symbols:
   if (!thread) return;
   thread.prices ??= new Map();
   const { prices } = thread;
-  const note = async (symbol: string) => void prices.set(symbol, await broker.getSymbolInfo(symbol));
+  const note = async (symbol: string) => void prices.set(placeOf(symbol), await broker.getSymbolInfo(symbol));
   await Promise.allSettled([...new Set(symbols)].map(note));
 }
 

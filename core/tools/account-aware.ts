@@ -305,7 +305,7 @@ export function accountAware(tool: AnyTool, rt: Runtime): (args: Args, call: Too
       const told = await toldUndone(yes, () =>
         going({ agreed: yes?.agreed, agreedBeside, agreedTo }, () => onAccount(account, run)),
       );
-      await notePricesRead(tool, told, account, rt);
+      await onAccount(account, () => notePricesRead(tool, told, account, rt));
       const answer = (await isOld) ? markedOld(told) : told;
       if (tool.does === "previews" && isRecord(answer)) {
         const repeated = account.guard.replaceEarlier(String(answer.confirm_token));
