@@ -7,7 +7,7 @@ import { accountKind } from "../account/account.ts";
 import { useNow } from "../base/clocks.ts";
 import { ONE_PRESS, takeStrayPress } from "../base/state/stray-presses.ts";
 import { isOperated } from "../base/state/untaken-presses.ts";
-import { AI_DENY, aiTrades } from "../base/widgets/ai-marks.ts";
+import { AI_DENY, aiManages, aiTrades } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
@@ -15,6 +15,7 @@ import { simulatedText } from "./deed.ts";
 import { intoSight } from "./into-sight.ts";
 import type { SlipPreview } from "./preview.ts";
 import { hangs, type SlipPhase, secondsLeft } from "./session.ts";
+import { ticketsOf } from "./superseded.ts";
 
 /** `account` is the name of the account when there are several to confuse. */
 export function confirmLabel(preview: SlipPreview, account: string | undefined): string {
@@ -45,6 +46,14 @@ function consequence(preview: SlipPreview, account: AccountView | undefined): st
   return account && accountKind(account) === "demo"
     ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
     : t("Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.");
+}
+
+/** What an AI's press on the yes does, so that a no to it holds for as much and no more. */
+function tradedBy(preview: SlipPreview) {
+  const [deed, symbol, tickets] = [deedOf(preview), preview.about.symbol.replace("*", ""), ticketsOf(preview)];
+  if (!deed || tickets.length === 0) return aiTrades([symbol], !deed);
+  const entries = tickets.map((ticket) => ({ symbol, ticket }));
+  return aiManages(entries, deed === "change" ? "change" : "end");
 }
 
 const MINUTE = 60;
@@ -161,7 +170,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
           kind="main"
           className="slip-send"
           {...(userOnly && AI_DENY)}
-          {...aiTrades([preview.about.symbol.replace("*", "")], !deedOf(preview))}
+          {...tradedBy(preview)}
           disabled={sending || expired || (isOutdated && !renews)}
           aria-disabled={!armed || undefined}
           onClick={({ timeStamp }) =>

@@ -63,7 +63,7 @@ export function positionsTotal(rows: AccountRow<{ summary: PositionsSummary }>[]
       summaries.reduce((sum, summary) => sum + (summary?.total_lots ?? 0), 0),
       8,
     ),
-    note: "Floating profit is per account, each in its own currency.",
+    note: "Floating profit is per account, each in its own currency. Lots are as each broker counts them: those of a cent account are far smaller.",
     left_out: rows.flatMap(({ account, error }) => (error === undefined ? [] : [{ account, why: error }])),
   };
 }

@@ -28,7 +28,7 @@ export const aiTrades = (symbols: readonly string[], opens = false, isShown = fa
 });
 
 /** What a press in it closes or changes: a no to that is about these positions and orders alone. */
-export const aiManages = (entries: readonly { symbol: string; ticket: number }[], does?: "end") => ({
+export const aiManages = (entries: readonly { symbol: string; ticket: number }[], does?: "end" | "change") => ({
   "data-ai-trades": JSON.stringify({
     symbols: [...new Set(entries.map(({ symbol }) => symbol))],
     risky: false,
