@@ -133,10 +133,12 @@ export function LineLists({ trades }: { trades: ShownTrades }) {
   useRepaint(hand.state);
   const list = hand.state.usePart((state) => state.list);
   const picked = hand.state.usePart((state) => state.picked);
+  const isDragging = hand.state.usePart((state) => state.drag !== undefined);
   return (
     <>
       {list && <OpenList key={list.id} trades={trades} {...list} />}
-      {picked && (
+      {/* It would cover what the line under the hand says near the top. */}
+      {picked && !isDragging && (
         <Button small className="line-merge" onClick={() => hand.pick(undefined)} {...aiConfirm("position")}>
           {t("Gabungkan lagi ke kelompok")}
         </Button>
