@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { ConditionalOrder } from "../core/automation/records.ts";
 import { keepAwake } from "../desktop/power.ts";
 import { startCore } from "../test/core-runtime.ts";
@@ -40,4 +40,27 @@ test("a quit is told which conditional orders the experts keep, and which only t
     core.rt.automations.add("conditional", "Demo:1", { runner } as ConditionalOrder, "user", Date.now() + 60_000);
   expect(waitingAutomations(core.rt)).toEqual({ ...NOTHING_WAITS, inExperts: 1, watchedHere: 2 });
   await core.stop();
+});
+
+test("a quit is told what an expert no longer does since its terminal is on another account, and not where MT5 is merely closed", async () => {
+  const core = await startCore({ hooks: { settledMs: 300 } });
+  onTestFinished(() => core.stop());
+  const terminal = await core.terminal({ login: 101 });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  const { confirm_token } = await core.call("preview_auto_stop", { ticket, trail: 5 });
+  await core.call("confirm_trade", { confirm_token });
+  await core.call("set_alert", { kind: "equity_below", value: 4000 });
+  const waiting = () => waitingAutomations(core.rt);
+
+  await terminal.offline();
+  await expect.poll(() => core.rt.bridge.accounts).toEqual([]);
+  expect(waiting()).toEqual(NOTHING_WAITS);
+  Object.assign(terminal.options, { login: 888 });
+  await terminal.online();
+  const strayed = [{ label: "101", stops: 1, targets: 0, alerts: 1 }];
+  await expect.poll(waiting, { timeout: 10_000 }).toEqual({ ...NOTHING_WAITS, strayed });
+  Object.assign(terminal.options, { login: 101 });
+  await terminal.offline();
+  await terminal.online();
+  await expect.poll(waiting, { timeout: 10_000 }).toEqual(NOTHING_WAITS);
 });

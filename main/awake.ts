@@ -1,7 +1,18 @@
+import { armedAccounts } from "../core/accounts/armed.ts";
+import { spokenName } from "../core/accounts/book.ts";
 import { sum } from "../core/analysis/sum.ts";
 import { stillToRemove } from "../core/automation/ea-told.ts";
+import { asProgram } from "../core/call/call.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { keepAwake } from "../desktop/power.ts";
+
+/** What an account's expert did by itself until its terminal was on another account: only this program gives it that again. */
+export interface Strayed {
+  label: string;
+  stops: number;
+  targets: number;
+  alerts: number;
+}
 
 /** What runs only while the program does, and would be missed, by what becomes of it after a quit. */
 export interface Waiting {
@@ -11,13 +22,37 @@ export interface Waiting {
   watchedHere: number;
   /** Those that the experts keep, and send by themselves. */
   inExperts: number;
+  /** Those of them that go against what their user has written since, of which their experts haven't heard. */
+  unheard: number;
   /** The cancelled ones of which their experts must still hear. */
   removals: number;
+  strayed: readonly Strayed[];
 }
 
-export const NOTHING_WAITS: Waiting = { plans: 0, watchedHere: 0, inExperts: 0, removals: 0 };
+export const NOTHING_WAITS: Waiting = {
+  plans: 0,
+  watchedHere: 0,
+  inExperts: 0,
+  unheard: 0,
+  removals: 0,
+  strayed: [],
+};
 
-export const countOf = (waiting: Waiting): number => sum(Object.values(waiting), (n) => n);
+/** Without what has strayed: no computer has to stay awake for that. */
+export const countOf = ({ plans, watchedHere, inExperts, removals }: Waiting): number =>
+  plans + watchedHere + inExperts + removals;
+
+function strayedFrom(rt: Runtime, account: string): Strayed | undefined {
+  const known = rt.book.get(account);
+  const alerts = rt.audit.rules.of(account).filter((rule) => rule.action === "alert" && rule.out).length;
+  // No target that it never got.
+  const rules = rt.audit.rules
+    .inForce(account)
+    .filter((rule) => rule.strayed && !("unset" in rule && rule.unset === true));
+  if (!known || alerts + rules.length === 0) return undefined;
+  const stops = rules.filter(({ action }) => action === "auto").length;
+  return { label: spokenName(known, rt.book.list()), stops, targets: rules.length - stops, alerts };
+}
 
 export function waitingAutomations(rt: Runtime | undefined): Waiting {
   if (!rt) return NOTHING_WAITS;
@@ -27,7 +62,12 @@ export function waitingAutomations(rt: Runtime | undefined): Waiting {
     plans: rt.automations.list("task", { status: "pending" }).length + rt.watches.switchedOn().length,
     watchedHere: orders.length - inExperts,
     inExperts,
+    unheard: sum(
+      asProgram(() => armedAccounts(rt)),
+      ({ under_old_wishes = 0 }) => under_old_wishes,
+    ),
     removals: stillToRemove(rt).length,
+    strayed: [...rt.accounts.keys()].flatMap((account) => strayedFrom(rt, account) ?? []),
   };
 }
 

@@ -163,6 +163,16 @@ test.each([
     { watchedHere: 2, inExperts: 1 },
     /^2 order .* dijaga ZUV tidak dikirim selama ZUV tertutup.*\n\n1 order .* dijaga EA tetap berjalan/,
   ],
+  [
+    "which of the experts' orders may go against what their user has written",
+    { inExperts: 2, unheard: 1 },
+    /^2 order .* dijaga EA tetap .*\n\n1 di antaranya mungkin bertentangan/,
+  ],
+  [
+    "what stays off on an account that MT5 has left",
+    { strayed: [{ label: "101", stops: 1, targets: 0, alerts: 2 }] },
+    /^Di akun 101: stop otomatis yang tidak berjalan 1, alert EA .* 2\. Kalau ZUV tertutup saat MT5 kembali/,
+  ],
   ["nothing of the experts' orders where they keep none", { watchedHere: 1 }, /^1 order .* dijaga ZUV [^E]*$/],
 ])("the question tells %s", (_, counts, told) => {
   expect(quitQuestion(waits(counts), 0, true)?.detail).toMatch(told);

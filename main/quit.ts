@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { sum } from "../core/analysis/sum.ts";
 import type { Application, QuitQuestion } from "../desktop/application.ts";
 import type { MessageBox } from "../desktop/dialogs.ts";
 import { errorText } from "../shared/error-text.ts";
 import { t } from "../shared/i18n/t.ts";
-import { countOf, type Waiting } from "./awake.ts";
+import { countOf, type Strayed, type Waiting } from "./awake.ts";
 
 interface QuitHooks {
   app: Pick<Application, "quit" | "relaunch">;
@@ -39,8 +40,17 @@ const usualBox = () => ({
   cancel: STAY,
 });
 
+function strayedText({ label, stops, targets, alerts }: Strayed): string {
+  const what = [
+    stops > 0 && `${t("stop otomatis yang tidak berjalan")} ${stops}`,
+    targets > 0 && `${t("target grid yang tidak berjalan")} ${targets}`,
+    alerts > 0 && `${t("alert EA yang tidak dipantau")} ${alerts}`,
+  ];
+  return t("Di akun {label}: {what}.", { label, what: what.filter(Boolean).join(", ") });
+}
+
 /** What becomes of all that waits, and how to put the window away instead. */
-function afterQuit({ plans, watchedHere, inExperts, removals }: Waiting, closable: boolean): string {
+function afterQuit({ plans, watchedHere, inExperts, unheard, removals, strayed }: Waiting, closable: boolean): string {
   const parts = [
     removals > 0 &&
       t(
@@ -52,6 +62,16 @@ function afterQuit({ plans, watchedHere, inExperts, removals }: Waiting, closabl
         n: watchedHere,
       }),
     inExperts > 0 && t("{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.", { n: inExperts }),
+    unheard > 0 &&
+      t(
+        "{n} di antaranya mungkin bertentangan dengan yang Anda tulis sesudahnya. ZUV baru menariknya bila terbuka saat MT5 itu tersambung lagi, dan order itu bisa terkirim sebelumnya.",
+        { n: unheard },
+      ),
+    strayed.length > 0 &&
+      [
+        ...strayed.map(strayedText),
+        t("Kalau ZUV tertutup saat MT5 kembali ke akun itu, semuanya tetap tidak berjalan sampai ZUV dibuka lagi."),
+      ].join(" "),
     plans > 0 && t("Jika keluar, tugas terjadwal dan pantauan berhenti sampai ZUV dibuka lagi."),
     closable
       ? t("Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.")
@@ -77,7 +97,7 @@ export function quitQuestion(waiting: Waiting, cases: number, closable: boolean,
     const message = t("{n} klik Beast masih antre", { n: clicks });
     return { ...box, message, detail: detail.join("\n\n") };
   }
-  const n = countOf(waiting);
+  const n = countOf(waiting) + sum(waiting.strayed, ({ stops, targets, alerts }) => stops + targets + alerts);
   if (n > 0) return { ...box, message: t("{n} otomasi masih menunggu", { n }), detail: afterQuit(waiting, closable) };
   if (cases === 0) return undefined;
   const detail = t(

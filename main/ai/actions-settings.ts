@@ -1,3 +1,5 @@
+import { callIfAny } from "../../core/call/call.ts";
+import { limitsFor } from "../../core/risk/limits.ts";
 import type { Runtime } from "../../core/runtime.ts";
 import type { AppSettings, SettingsPatch } from "../settings/schema.ts";
 
@@ -14,6 +16,9 @@ const CHANGEABLE: Partial<Record<string, keyof SettingsPatch>> = {
 export function settingsRecord(settings: AppSettings | undefined, runtime: Runtime | undefined) {
   if (!settings) throw new Error("the app's settings are not loaded yet");
   const { quickBeast, oneClick } = settings;
+  const risk = runtime?.riskFile();
+  const account = callIfAny()?.account?.key ?? "";
+  const hasOwnLimits = risk?.accounts[account] !== undefined;
   return {
     theme: settings.theme,
     language: settings.language,
@@ -31,7 +36,11 @@ export function settingsRecord(settings: AppSettings | undefined, runtime: Runti
     max_accounts: settings.maxAccounts,
     usd_idr_rate: settings.usdIdrRate,
     reports_folder: runtime?.cfg.reportsDir,
-    risk_limits: runtime?.riskFile().default,
+    risk_limits: risk?.default,
+    ...(hasOwnLimits && {
+      risk_limits_are: "the defaults, which don't hold on this account: it has limits of its own",
+      risk_limits_of_this_account: limitsFor(risk, account),
+    }),
     changeable_with_update_settings: [
       "theme (light|dark|system)",
       "language (id|en)",

@@ -1121,6 +1121,17 @@ test("settings: tools change the five that are theirs, all or none", async () =>
   });
 });
 
+test("an AI isn't told the default limits as if they held on an account with its own", async () => {
+  await core.terminal();
+  const asked = () => onAccount(core.rt.accounts.get(ACCOUNT)!, () => actions.appPort({ op: "settings_get" }));
+  expect(await asked()).not.toHaveProperty("risk_limits_of_this_account");
+  core.rt.saveAccountLimits(ACCOUNT, { max_lot_per_order: 0.1 });
+  expect(await asked()).toMatchObject({
+    risk_limits: { max_lot_per_order: 1 },
+    risk_limits_of_this_account: { max_lot_per_order: 0.1, allowed_symbols: expect.anything() },
+  });
+});
+
 test("twenty notices an hour reach the user, the program's own beside them", async () => {
   const notice = { title: "T".repeat(90), body: "b", telegram: true };
   expect(await port("notify", notice)).toEqual({

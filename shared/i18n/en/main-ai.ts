@@ -321,6 +321,10 @@ export const mainAi = {
     "{n} conditional order{+s} guarded by ZUV will not be sent while ZUV is closed, even if the condition comes true.",
   "{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.":
     "{n} conditional order{+s} guarded by the EA will keep running while MT5 is open.",
+  "{n} di antaranya mungkin bertentangan dengan yang Anda tulis sesudahnya. ZUV baru menariknya bila terbuka saat MT5 itu tersambung lagi, dan order itu bisa terkirim sebelumnya.":
+    "{n} of them may go against what you have written since. ZUV withdraws them only if it is open when that MT5 connects again, and they may be sent before that.",
+  "Kalau ZUV tertutup saat MT5 kembali ke akun itu, semuanya tetap tidak berjalan sampai ZUV dibuka lagi.":
+    "If ZUV is closed when MT5 returns to that account, they stay off until ZUV is opened again.",
   "Jika keluar, tugas terjadwal dan pantauan berhenti sampai ZUV dibuka lagi.":
     "If you quit, scheduled tasks and watches stop until ZUV is opened again.",
   "Untuk menyingkirkan jendela tanpa menghentikan apa pun, tutup jendelanya saja.":
