@@ -65,6 +65,13 @@ test.each<[string, Called[], string[]]>([
   expect(work.of(7)).toEqual(told);
 });
 
+test("a preview that worked is no refusal where its step names one of several accounts", () => {
+  const [log, work] = [new AiActivity(() => "50012345"), new RefusedWork()];
+  call(log, work, ["preview_order", true, { symbol: "XAUUSD" }, { account: "50012345@Demo", confirm_token: "a" }]);
+  call(log, work, ["place_bracket_order", true, { symbol: "XAUUSD" }, { ...CLOSED, account: "50012345@Demo" }]);
+  expect(work.of(7)).toEqual([]);
+});
+
 function call(log: AiActivity, work: RefusedWork, [tool, ok, args = {}, answer = CLOSED]: Called, now = 1) {
   const record = { source: "terminal", tool, args, ok, text: ok ? JSON.stringify(answer) : "Market closed", at: now };
   work.called(7, record, log.record(record), now);

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { textOf } from "../../shared/text-of.ts";
 import { type AiCallRecord, type BecameOf, hasGone, notDone } from "./activity.ts";
+import { leavesSomeOut } from "./activity-outcome.ts";
 
 interface Undone extends Pick<AiRunStep, "tool" | "account"> {
   text: string;
@@ -46,7 +47,8 @@ export class RefusedWork {
    * Answers whether this call was for an order, a close or a change. A refusal is over once the same was sent after all; that
    * it could be prepared only ends one of its preparation.
    */
-  called(task: number, { tool, args, why }: Pick<AiCallRecord, "tool" | "args" | "why">, step: AiRunStep, now: number) {
+  called(task: number, call: Omit<AiCallRecord, "at">, step: AiRunStep, now: number) {
+    const { tool, args, why } = call;
     const run = this.#runOf(task);
     run.calledAt = now;
     const isPreview = PREVIEW_TOOLS.has(tool);
@@ -73,9 +75,9 @@ export class RefusedWork {
       }
     }
     if (isPreview && step.ok) {
-      // All that the step of one tells beside itself is what it left out: sending the others doesn't make that good.
+      // Sending the others doesn't make that good.
       const rest = `${about} rest`;
-      if (step.more) undone.set(rest, { tool, account: step.account, text: `${step.what}. ${step.more}` });
+      if (leavesSomeOut(call)) undone.set(rest, { tool, account: step.account, text: `${step.what}. ${step.more}` });
       else undone.delete(rest);
     }
     return true;
