@@ -115,7 +115,8 @@ export function governAi(shell: Shell): AiGovernance {
     for (const task of refusedWork.look((token) => becameIn(rt, token))) noteRefused(rt, task, refusedWork.of(task));
     const isAtWork = (task: number) => scheduledWork.isFor(task, awakeNow());
     for (const { task, refused } of refusedWork.untold(isAtWork, awakeNow())) {
-      tellTask(task, "otomasi", () => t("Ada yang ditolak: {list}", { list: refused }));
+      noteRefused(rt, task, refusedWork.of(task));
+      tellTask(task, "otomasi", () => t("Ada yang belum terlaksana: {list}", { list: refused }));
       tellTaskRefused(rt, task, refused);
     }
   };

@@ -106,3 +106,28 @@ test("what was left to the slip stands undone until its user has sent it", () =>
   const data = { ...CLOSED, mode: "LIVE" } as ConfirmResult;
   expect([work.look(() => ({ ok: true, data })), work.of(7)]).toEqual([[7], []]);
 });
+
+test("an order that its AI has only prepared is told once that has ended its work, unless it may have been sent", () => {
+  setLang("id");
+  const [log, work] = [new AiActivity(), new RefusedWork()];
+  const told = (isAtWork: boolean, now: number) => work.untold(() => isAtWork, now).map(({ refused }) => refused);
+  const prepared = ["Menyiapkan BUY 0,01 XAUUSD. Hanya disiapkan, belum dikirim"];
+  const args = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  call(log, work, ["preview_order", true, args, { confirm_token: "a" }]);
+  expect([told(true, 70_000), work.of(7)]).toEqual([[], []]);
+  expect([told(false, 70_001), work.of(7)]).toEqual([prepared, prepared]);
+  const data = { ...CLOSED, mode: "LIVE" } as ConfirmResult;
+  expect([work.look(() => ({ ok: true, data })), work.of(7)]).toEqual([[7], []]);
+  call(log, work, ["preview_order", true, args, { confirm_token: "b" }]);
+  const lost = {
+    source: "terminal",
+    tool: "place_bracket_order",
+    args,
+    ok: false,
+    text: "",
+    fate: "unknown",
+    at: 1,
+  } as const;
+  work.called(7, lost, log.record(lost), 1);
+  expect([told(false, 70_002), work.of(7)]).toEqual([[], []]);
+});

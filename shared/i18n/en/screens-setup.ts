@@ -316,7 +316,8 @@ export const screensSetup = {
     "Missed: the screen showed another account at the time. {prompt}",
   "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
   "Terakhir ada yang belum terlaksana: {list}": "Something was not done last time: {list}",
-  "Ada yang ditolak: {list}": "Something was refused: {list}",
+  "Ada yang belum terlaksana: {list}": "Something was not done: {list}",
+  "Hanya disiapkan, belum dikirim": "Only prepared, not sent",
   "Hanya disiapkan di slip, belum dikirim": "Only prepared in the slip, not sent",
   "Slip-nya menunggu klik Anda, paling lama {n} menit: {prompt}":
     "Its slip waits for your click, {n} minutes at most: {prompt}",
