@@ -15,7 +15,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { openTerminalOnMarket } from "../panels/open-terminal.ts";
+import { openTerminalForTask } from "../terminal/open-for-task.ts";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
@@ -164,7 +164,7 @@ function TerminalGoesOn({ tasks, onClose }: { tasks: readonly number[]; onClose(
   };
   const toTerminal = () => {
     close();
-    openTerminalOnMarket();
+    void openTerminalForTask(tasks[0]);
   };
   return (
     <Dialog
