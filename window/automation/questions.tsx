@@ -176,6 +176,9 @@ function TerminalGoesOn({ tasks, onClose }: { tasks: readonly number[]; onClose(
           <Button disabled={isLate} onClick={() => void letGoOn()} {...SINGLE_PRESS} {...AI_DENY}>
             {t("Biarkan berjalan")}
           </Button>
+          <Button onClick={close} {...SINGLE_PRESS}>
+            {isLate ? t("Mengerti") : t("Biarkan berhenti")}
+          </Button>
           <Button kind="main" data-autofocus onClick={toTerminal} {...SINGLE_PRESS}>
             {t("Buka Terminal")}
           </Button>

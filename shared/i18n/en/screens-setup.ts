@@ -286,6 +286,7 @@ export const screensSetup = {
   "Peluang {symbol} masih berjalan": "The case on {symbol} is still running",
   "Peluang {symbol} sudah selesai": "The case on {symbol} has ended",
   "Biarkan berjalan": "Let it go on",
+  "Biarkan berhenti": "Leave it stopped",
   "Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.":
     "The schedule has stopped. The position of case #{id} stays open, and the team guards it until you close it.",
   "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.":
