@@ -187,6 +187,8 @@ export interface WindowApi {
   termTaken(id: number, length: number): void;
   termWaiting(): Answer<WaitingTerminal[]>;
   termAdopt(id: number): Answer<string | null>;
+  /** The session in which an AI was last given this scheduled task. */
+  termOfTask(task: number): Answer<number | null>;
   onTermLaunch: Push<[number, AiCli]>;
   onTermData: Push<[number, string]>;
   onTermExit: Push<[number, number]>;
@@ -361,6 +363,7 @@ export const API_TABLE = {
   termTaken: ["message", "termTaken"],
   termWaiting: ["request", "termWaiting"],
   termAdopt: ["request", "termAdopt"],
+  termOfTask: ["request", "termOfTask"],
   onTermLaunch: ["push", "termLaunch"],
   onTermData: ["push", "termData"],
   onTermExit: ["push", "termExit"],

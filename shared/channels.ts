@@ -95,6 +95,7 @@ export const CH = {
   termTaken: "term:taken",
   termWaiting: "term:waiting",
   termAdopt: "term:adopt",
+  termOfTask: "term:of-task",
   termLaunch: "term:launch",
   termData: "term:data",
   termExit: "term:exit",

@@ -83,7 +83,7 @@ export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns): void
   rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
 }
 
-/** Tells of what was `refused` to a task's AI, in its user's words: the task itself knows that only until its next run. */
+/** Tells what a task's AI was `refused` or has only prepared, in its user's words: the task forgets it with its next run. */
 export function tellTaskRefused(rt: Runtime, id: number, refused: string): void {
   const row = rt.automations.get(id);
   if (row?.kind !== "task" || !row.account) return;

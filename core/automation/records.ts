@@ -125,7 +125,7 @@ export interface ScheduledTask extends Cancelled {
   last_result?: string;
   /** Why that run was left out or broken off, where more is known than the result's first words. */
   last_why?: readonly Reason[];
-  /** What was refused to the AI of its last run, or left to a slip, and not done since: told in its user's words. */
+  /** What its last run's AI was refused, left to a slip or only prepared, and not done since: told in its user's words. */
   refused?: readonly string[];
   /** How the last run of each of the latest days went, by the day in WIB. */
   days?: Record<string, string>;

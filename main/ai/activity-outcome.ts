@@ -53,6 +53,9 @@ const warningOf = ({ why, warning }: Answer): string =>
 const leftOutText = ({ left_out }: Answer): string =>
   Number(left_out) > 0 ? `${t("Dilewati, bukan milik asisten")}: ${textOf(left_out)}` : "";
 
+/** Whether a preview that went well leaves out some of what it was asked for. */
+export const leavesSomeOut = ({ ok, text }: CallEnd): boolean => ok && leftOutText(read(text)) !== "";
+
 function sendingOutcome(answer: Answer): Outcome {
   const { legs, total_volume, mode, executed } = answer;
   const result = recordOf(answer.result);

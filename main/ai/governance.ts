@@ -50,6 +50,8 @@ export interface AiGovernance extends Pick<AiActions, "appPort" | "followTools" 
   scheduled: (task: AutomationOf<"task">, session: number) => void;
   /** Whether an AI in the terminal may still be at work for this scheduled task. */
   worksOnTask: (task: number) => boolean;
+  /** The session of the terminal in which an AI was last given this task. */
+  sessionOfTask: (task: number) => number | undefined;
   /** See the same hook of the runtime. */
   stopTask: (task: number, asks: boolean) => void;
   /** Whether the AI of these stopped tasks goes on all the same, as their user answers. Tells whether it had given up by then. */
@@ -115,7 +117,8 @@ export function governAi(shell: Shell): AiGovernance {
     for (const task of refusedWork.look((token) => becameIn(rt, token))) noteRefused(rt, task, refusedWork.of(task));
     const isAtWork = (task: number) => scheduledWork.isFor(task, awakeNow());
     for (const { task, refused } of refusedWork.untold(isAtWork, awakeNow())) {
-      tellTask(task, "otomasi", () => t("Ada yang ditolak: {list}", { list: refused }));
+      noteRefused(rt, task, refusedWork.of(task));
+      tellTask(task, "otomasi", () => t("Ada yang belum terlaksana: {list}", { list: refused }));
       tellTaskRefused(rt, task, refused);
     }
   };
@@ -202,6 +205,7 @@ export function governAi(shell: Shell): AiGovernance {
       show();
     },
     worksOnTask: (task) => scheduledWork.isFor(task, awakeNow()),
+    sessionOfTask: (task) => scheduledWork.sessionOf(task),
     stopTask: (task, asks) => scheduledWork.stop(task, asks, awakeNow()),
     answerStop: (tasks, goesOn) => tasks.map((task) => scheduledWork.answer(task, goesOn)).includes(true),
     taskWork: (task, session, hasAi) => scheduledWork.stateIn(task, session, hasAi, awakeNow()),

@@ -65,6 +65,13 @@ test.each<[string, Called[], string[]]>([
   expect(work.of(7)).toEqual(told);
 });
 
+test("a preview that worked is no refusal where its step names one of several accounts", () => {
+  const [log, work] = [new AiActivity(() => "50012345"), new RefusedWork()];
+  call(log, work, ["preview_order", true, { symbol: "XAUUSD" }, { account: "50012345@Demo", confirm_token: "a" }]);
+  call(log, work, ["place_bracket_order", true, { symbol: "XAUUSD" }, { ...CLOSED, account: "50012345@Demo" }]);
+  expect(work.of(7)).toEqual([]);
+});
+
 function call(log: AiActivity, work: RefusedWork, [tool, ok, args = {}, answer = CLOSED]: Called, now = 1) {
   const record = { source: "terminal", tool, args, ok, text: ok ? JSON.stringify(answer) : "Market closed", at: now };
   work.called(7, record, log.record(record), now);
@@ -98,4 +105,29 @@ test("what was left to the slip stands undone until its user has sent it", () =>
   expect([work.look(() => undefined), work.untold(() => false, 2)]).toEqual([[], []]);
   const data = { ...CLOSED, mode: "LIVE" } as ConfirmResult;
   expect([work.look(() => ({ ok: true, data })), work.of(7)]).toEqual([[7], []]);
+});
+
+test("an order that its AI has only prepared is told once that has ended its work, unless it may have been sent", () => {
+  setLang("id");
+  const [log, work] = [new AiActivity(), new RefusedWork()];
+  const told = (isAtWork: boolean, now: number) => work.untold(() => isAtWork, now).map(({ refused }) => refused);
+  const prepared = ["Menyiapkan BUY 0,01 XAUUSD. Hanya disiapkan, belum dikirim"];
+  const args = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  call(log, work, ["preview_order", true, args, { confirm_token: "a" }]);
+  expect([told(true, 70_000), work.of(7)]).toEqual([[], []]);
+  expect([told(false, 70_001), work.of(7)]).toEqual([prepared, prepared]);
+  const data = { ...CLOSED, mode: "LIVE" } as ConfirmResult;
+  expect([work.look(() => ({ ok: true, data })), work.of(7)]).toEqual([[7], []]);
+  call(log, work, ["preview_order", true, args, { confirm_token: "b" }]);
+  const lost = {
+    source: "terminal",
+    tool: "place_bracket_order",
+    args,
+    ok: false,
+    text: "",
+    fate: "unknown",
+    at: 1,
+  } as const;
+  work.called(7, lost, log.record(lost), 1);
+  expect([told(false, 70_002), work.of(7)]).toEqual([[], []]);
 });

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { textOf } from "../../shared/text-of.ts";
 import { type AiCallRecord, type BecameOf, hasGone, notDone } from "./activity.ts";
+import { leavesSomeOut } from "./activity-outcome.ts";
 
 interface Undone extends Pick<AiRunStep, "tool" | "account"> {
   text: string;
@@ -13,12 +14,16 @@ interface Undone extends Pick<AiRunStep, "tool" | "account"> {
   isKnown?: boolean;
   /** The AI was told to leave it to a slip, which may name each position. */
   toPrepare?: boolean;
+  /** It was only prepared, and stands undone once its AI has ended its work without sending it. */
+  toSend?: boolean;
 }
 
 interface Run {
   /** By what it was about. */
   undone: Map<string, Undone>;
   calledAt: number;
+  /** The AI has ended its work. */
+  isOver: boolean;
   /** What its user was last told of it on the desktop. */
   told: string;
 }
@@ -32,7 +37,13 @@ interface Prepared {
 /** An AI that calls nothing for so long may have given up, or its program doesn't tell that it has. */
 const PAUSE_MS = 60_000;
 
-/** What each scheduled task's AI was refused in this run, or has left to its user's slip, and what isn't done since. */
+/** Until its work is over, an AI may yet send what it has prepared. */
+const standing = ({ undone, isOver }: Run): Undone[] => [...undone.values()].filter(({ toSend }) => isOver || !toSend);
+
+/**
+ * What each scheduled task's AI was refused in this run, has left to its user's slip or has only prepared, and what isn't done
+ * since.
+ */
 export class RefusedWork {
   readonly #runs = new Map<number, Run>();
   /** By their tokens. */
@@ -46,9 +57,11 @@ export class RefusedWork {
    * Answers whether this call was for an order, a close or a change. A refusal is over once the same was sent after all; that
    * it could be prepared only ends one of its preparation.
    */
-  called(task: number, { tool, args, why }: Pick<AiCallRecord, "tool" | "args" | "why">, step: AiRunStep, now: number) {
+  called(task: number, call: Omit<AiCallRecord, "at">, step: AiRunStep, now: number) {
+    const { tool, args, why } = call;
     const run = this.#runOf(task);
     run.calledAt = now;
+    run.isOver = false;
     const isPreview = PREVIEW_TOOLS.has(tool);
     if (!isPreview && !SENDING_TOOLS.has(tool)) return false;
     const { undone } = run;
@@ -71,12 +84,20 @@ export class RefusedWork {
         const isClosed = closesAll && before.account === step.account && CLOSING_TOOLS.has(before.tool);
         if (isSame || isClosed) undone.delete(key);
       }
+    } else if (!call.spent && undone.get(about)?.toSend) {
+      undone.delete(about);
     }
     if (isPreview && step.ok) {
-      // All that the step of one tells beside itself is what it left out: sending the others doesn't make that good.
+      // Sending the others doesn't make that good.
       const rest = `${about} rest`;
-      if (step.more) undone.set(rest, { tool, account: step.account, text: `${step.what}. ${step.more}` });
+      if (leavesSomeOut(call)) undone.set(rest, { tool, account: step.account, text: `${step.what}. ${step.more}` });
       else undone.delete(rest);
+      // What was refused before stays told as that.
+      if (step.token && !undone.has(about)) {
+        const what = [step.what, step.changes?.what].filter(Boolean).join(": ");
+        const text = `${what}. ${t("Hanya disiapkan, belum dikirim")}`;
+        undone.set(about, { tool, account: step.account, text, token: step.token, toSend: true });
+      }
     }
     return true;
   }
@@ -107,14 +128,18 @@ export class RefusedWork {
 
   /** What stands undone by now, in its user's words. */
   of(task: number): string[] {
-    return [...(this.#runs.get(task)?.undone.values() ?? [])].map(({ text }) => text);
+    const run = this.#runs.get(task);
+    return run ? standing(run).map(({ text }) => text) : [];
   }
 
-  /** What its user is to be told now: an AI that is still at work may yet do what it was refused. */
+  /** What its user is to be told now: an AI that is still at work may yet do it. */
   untold(isAtWork: (task: number) => boolean, now: number): { task: number; refused: string }[] {
     return [...this.#runs].flatMap(([task, run]) => {
-      if (isAtWork(task) && now - run.calledAt < PAUSE_MS) return [];
-      const refused = [...run.undone.values()].flatMap(({ text, isKnown }) => (isKnown ? [] : text)).join("; ");
+      run.isOver = !isAtWork(task);
+      if (!run.isOver && now - run.calledAt < PAUSE_MS) return [];
+      const refused = standing(run)
+        .flatMap(({ text, isKnown }) => (isKnown ? [] : text))
+        .join("; ");
       if (refused === run.told) return [];
       run.told = refused;
       return refused ? [{ task, refused }] : [];
@@ -122,7 +147,7 @@ export class RefusedWork {
   }
 
   #runOf(task: number): Run {
-    const run = this.#runs.get(task) ?? { undone: new Map(), calledAt: 0, told: "" };
+    const run = this.#runs.get(task) ?? { undone: new Map(), calledAt: 0, isOver: false, told: "" };
     this.#runs.set(task, run);
     return run;
   }

@@ -110,3 +110,14 @@ test("what would trade for a stopped task waits for its user's answer, and they 
   work.told(2);
   expect(work.answer(7, true)).toBe(true);
 });
+
+test("a task's answer is found where an AI was last given it, also once that has got another task", () => {
+  const work = new ScheduledWork();
+  for (const [task, session] of [
+    [7, 1],
+    [7, 2],
+    [8, 2],
+  ])
+    work.begin(task, "Demo:1", session, 0);
+  expect([7, 8, 9].map((task) => work.sessionOf(task))).toEqual([2, 2, undefined]);
+});

@@ -40,11 +40,19 @@ interface Stop {
  */
 export class ScheduledWork {
   readonly #works = new Map<number, Work>();
+  /** By task: the session in which an AI was last given its prompt. */
+  readonly #sessions = new Map<number, number>();
   #last = 0;
 
   begin(task: number, account: string | undefined, session: number, now: number): void {
     this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false, slept: sleptMs() });
+    this.#sessions.set(task, session);
     this.#last = session;
+  }
+
+  /** Where its last answer stands, whatever that AI was asked since. */
+  sessionOf(task: number): number | undefined {
+    return this.#sessions.get(task);
   }
 
   /** The first prompt that the AI takes is the task's. A "stop" before it still belongs to the turn before. */

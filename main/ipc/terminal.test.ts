@@ -6,7 +6,11 @@ import { registerTerminalIpc } from "./terminal.ts";
 function serve(terminal: Partial<TerminalHost>, asked: (session: number, inWords?: boolean) => void = () => {}) {
   const served = new Map<Channel, (...args: unknown[]) => unknown>();
   const ipc = { handle: served.set.bind(served), on: served.set.bind(served) };
-  const around = { ai: { typed: () => {}, asked }, started: Promise.resolve(), log: () => {} };
+  const around = {
+    ai: { typed: () => {}, asked, sessionOfTask: () => undefined },
+    started: Promise.resolve(),
+    log: () => {},
+  };
   registerTerminalIpc(ipc, { ...around, terminal: terminal as TerminalHost });
   return async (channel: Channel, ...args: unknown[]) => served.get(channel)!(...args);
 }

@@ -10,7 +10,7 @@ const MAX_INPUT = 1_000_000;
 
 interface TerminalIpcContext {
   terminal: TerminalHost;
-  ai: Pick<AiGovernance, "typed" | "asked">;
+  ai: Pick<AiGovernance, "typed" | "asked" | "sessionOfTask">;
   /** Settled when every service has started or failed. */
   started: Promise<void>;
   log: (...parts: unknown[]) => void;
@@ -28,6 +28,7 @@ export function registerTerminalIpc(ipc: Ipc, context: TerminalIpcContext): void
   const { terminal, ai, log } = context;
   ipc.handle(CH.termWaiting, () => ({ ok: true, data: terminal.waiting() }));
   ipc.handle(CH.termAdopt, (id) => ({ ok: true, data: terminal.adopt(id as number) ?? null }));
+  ipc.handle(CH.termOfTask, (task) => ({ ok: true, data: ai.sessionOfTask(task as number) ?? null }));
   ipc.handle(CH.termOpen, async (cols, rows) => {
     const opened = await attempt(() => ({
       id: terminal.open(Number(cols), Number(rows)),

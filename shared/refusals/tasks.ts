@@ -77,13 +77,13 @@ export const TASK_REASONS = {
     en: (facts, say) =>
       `Scheduled task #${facts.number} did not run at its time${causeOf(facts, say)}: ${facts.prompt}`,
   }),
-  /** Its AI was `refused` that, in its user's words, and hasn't done it since. */
+  /** Its AI was `refused` that, or has only prepared it, and hasn't done it since: told in its user's words. */
   task_refused: wording<{ number: number; prompt: string; refused: string }>({
-    ai: 'scheduled task {number} ran, but its AI was refused what it has not done since ({refused}): "{prompt}"',
+    ai: 'scheduled task {number} ran, but its AI has not done all of it ({refused}): "{prompt}"',
     id: ({ number, prompt, refused }) =>
-      `Tugas terjadwal #${number} berjalan, tetapi ada yang ditolak${bracketed(refused)}: ${prompt}`,
+      `Tugas terjadwal #${number} berjalan, tetapi ada yang belum terlaksana${bracketed(refused)}: ${prompt}`,
     en: ({ number, prompt, refused }) =>
-      `Scheduled task #${number} ran, but something was refused${bracketed(refused)}: ${prompt}`,
+      `Scheduled task #${number} ran, but something was not done${bracketed(refused)}: ${prompt}`,
   }),
   /** The first and the last of the runs that were missed before its newest, which may still be made. */
   task_runs_missed: wording<{ number: number; prompt: string; from: string; to: string }>({

@@ -15,7 +15,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { openTerminalOnMarket } from "../panels/open-terminal.ts";
+import { openTerminalForTask } from "../terminal/open-for-task.ts";
 import { startMark } from "./start-mark.ts";
 import { type Task, taskText } from "./texts.ts";
 
@@ -164,7 +164,7 @@ function TerminalGoesOn({ tasks, onClose }: { tasks: readonly number[]; onClose(
   };
   const toTerminal = () => {
     close();
-    openTerminalOnMarket();
+    void openTerminalForTask(tasks[0]);
   };
   return (
     <Dialog
@@ -175,6 +175,9 @@ function TerminalGoesOn({ tasks, onClose }: { tasks: readonly number[]; onClose(
         <>
           <Button disabled={isLate} onClick={() => void letGoOn()} {...SINGLE_PRESS} {...AI_DENY}>
             {t("Biarkan berjalan")}
+          </Button>
+          <Button onClick={close} {...SINGLE_PRESS}>
+            {isLate ? t("Mengerti") : t("Biarkan berhenti")}
           </Button>
           <Button kind="main" data-autofocus onClick={toTerminal} {...SINGLE_PRESS}>
             {t("Buka Terminal")}

@@ -28,10 +28,10 @@ import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { offerTakeBack } from "../base/widgets/take-back.tsx";
-import { openTerminalOnMarket } from "../panels/open-terminal.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { keepSet } from "../settings/held-orders.tsx";
 import { useOnlySimulates } from "../team/only-simulates.tsx";
+import { openTerminalForTask } from "../terminal/open-for-task.ts";
 import type { Early, GoesOn } from "./questions.tsx";
 import { startMark } from "./start-mark.ts";
 import {
@@ -226,7 +226,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
           {ran && next && <small>{t("terakhir {when}", { when: automationTimeText(task.last_run) })}</small>}
           {(waits === "ai" || ((ran || task.refused) && asksTerminal(task))) && (
             <small>
-              <button type="button" className="link" onClick={openTerminalOnMarket}>
+              <button type="button" className="link" onClick={() => void openTerminalForTask(id)}>
                 {t("Buka Terminal")}
               </button>
             </small>

@@ -16,6 +16,9 @@ const STEPS_TOLD = 4;
 const lastPlayedText = (at: string | null) =>
   at ? t("Terakhir diputar {time}", { time: automationTimeText(at) }) : t("Belum pernah selesai diputar");
 
+/** What an AI is asked may end with a full stop of its own. */
+const stepSentence = (step: RoutineView["steps"][number]) => routineStepText(step).replace(/\.$/, "");
+
 function routineScheduleTag({ schedule, paused }: NonNullable<RoutineView["schedule"]>): string {
   const text = schedule ? scheduleText(schedule) : t("Sekali");
   return paused ? `${text} (${t("dijeda")})` : text;
@@ -48,7 +51,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
           <AccountTag a={scheduledOn} />
         </div>
         <small>
-          {asShown(steps.slice(0, STEPS_TOLD).map(routineStepText).join(". "))}
+          {asShown(steps.slice(0, STEPS_TOLD).map(stepSentence).join(". "))}
           {steps.length > STEPS_TOLD ? " … " : ". "}
           {lastPlayedText(routine.last_run)}
         </small>

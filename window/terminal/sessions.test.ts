@@ -7,6 +7,7 @@ const heard = (name: string) => (listener: () => void) => Object.assign(pushes, 
 const api = {
   termOpen: vi.fn(),
   termAdopt: vi.fn(),
+  termOfTask: vi.fn(),
   termWaiting: vi.fn(),
   termAgents: vi.fn(),
   termStart: vi.fn(),
@@ -111,6 +112,20 @@ test.each([
   rests();
   await settled();
   expect(w.activeTab()?.id).toBe(one.front);
+});
+
+test("the tab in which an AI has worked for a task comes to the front, and stays there once that was closed", async () => {
+  api.termOfTask.mockResolvedValue(ok(7));
+  await openTab();
+  await w.showTaskTab(3);
+  expect([api.termOfTask.mock.calls, w.activeTab()?.adopt?.id]).toEqual([[[3]], 7]);
+  await openTab();
+  await w.showTaskTab(3);
+  expect(w.activeTab()?.adopt?.id).toBe(7);
+  w.activateTab(1);
+  api.termOfTask.mockResolvedValue(ok(6));
+  await w.showTaskTab(3);
+  expect(w.activeTab()?.id).toBe(1);
 });
 
 test("a waiting session that is gone leaves a new shell", async () => {

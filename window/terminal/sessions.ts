@@ -107,6 +107,13 @@ async function showLaunched(id: number): Promise<void> {
   if (tab && terminalTabs.get().active === active) activateTab(tab.key);
 }
 
+/** Brings the tab to the front in which an AI has last worked for this scheduled task, unless it was closed. */
+export async function showTaskTab(task: number): Promise<void> {
+  const [session] = await Promise.all([windowApi.termOfTask(task).catch(failed), adoptWaitingSessions()]);
+  const tab = session.ok && session.data ? tabFor(session.data) : undefined;
+  if (tab) activateTab(tab.key);
+}
+
 export function closeTerminalTab(key: number): void {
   const tab = tabOf(key);
   // A session that is still being opened or taken over is closed when it arrives.

@@ -286,6 +286,7 @@ export const screensSetup = {
   "Peluang {symbol} masih berjalan": "The case on {symbol} is still running",
   "Peluang {symbol} sudah selesai": "The case on {symbol} has ended",
   "Biarkan berjalan": "Let it go on",
+  "Biarkan berhenti": "Leave it stopped",
   "Jadwalnya sudah berhenti. Posisi dari peluang #{id} tetap terbuka dan dijaga tim sampai Anda menutupnya.":
     "The schedule has stopped. The position of case #{id} stays open, and the team guards it until you close it.",
   "Jadwalnya sudah berhenti, tetapi peluang #{id} yang sudah dimulainya masih berjalan dan bisa mengirim order.":
@@ -316,7 +317,8 @@ export const screensSetup = {
     "Missed: the screen showed another account at the time. {prompt}",
   "Terakhir berhenti sebelum selesai": "Last one stopped before its end",
   "Terakhir ada yang belum terlaksana: {list}": "Something was not done last time: {list}",
-  "Ada yang ditolak: {list}": "Something was refused: {list}",
+  "Ada yang belum terlaksana: {list}": "Something was not done: {list}",
+  "Hanya disiapkan, belum dikirim": "Only prepared, not sent",
   "Hanya disiapkan di slip, belum dikirim": "Only prepared in the slip, not sent",
   "Slip-nya menunggu klik Anda, paling lama {n} menit: {prompt}":
     "Its slip waits for your click, {n} minutes at most: {prompt}",

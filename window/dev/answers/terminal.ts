@@ -8,6 +8,7 @@ const print = (id: number, text: string) => void setTimeout(() => push("onTermDa
 
 export const api: Answers["api"] = {
   termWaiting: async () => ({ ok: true, data: [] }),
+  termOfTask: async () => ({ ok: true, data: null }),
   termAgents: async () => ({ ok: true, data: { claude: true, codex: true, gemini: false, qwen: false } }),
   termOpen: async () => {
     print(++lastId, PROMPT);
