@@ -214,6 +214,12 @@ test("the events tell what an AI has changed, placed or cancelled, but not what 
     { ...by, action: "cancel", ticket: order },
     { ...by, action: "modify", ticket, changed: { sl: { from: 3910, to: 3920 } } },
   ]);
+
+  const { confirm_token } = await asAi(() => core.call("preview_order", { ...buy, type: "limit", price: 3930 }));
+  terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+  await expect(asAi(() => confirm(confirm_token))).rejects.toThrow("MAY have been executed");
+  const placed = { ...by, action: "open", ticket: order + 1, type: "BUY_LIMIT", volume: 0.01, price: 3930 };
+  await expect.poll(() => changes().slice(5), { timeout: 5000 }).toEqual([placed]);
 });
 
 test("the event of a stop that was hit tells where it stood, not only at what price it closed", async () => {

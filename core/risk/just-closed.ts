@@ -25,7 +25,7 @@ export interface JustClosed {
   /** The number of a conditional order. */
   ticket: number;
   volume: number;
-  /** The AI that did. */
+  /** The AI that did, if nobody else has closed a part. */
   ai?: string;
   /** Of an order: how it waited. */
   waited?: Pick<EndedWait, "order" | "conditional">;
@@ -60,10 +60,10 @@ export async function justClosed(
   const closed = [...closes].flatMap(([ticket, parts]): JustClosed[] => {
     if (open.has(ticket)) return [];
     const closers = isByHand(parts.at(-1)!) ? [null] : audit.closersOf(opts.accountKey ?? "", ticket);
-    const others = closers.filter((ai) => ai !== lastingName(by));
-    if (others.length === 0) return [];
-    const [ai] = others;
-    return [{ ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && { ai }) }];
+    if (closers.every((ai) => ai === lastingName(by))) return [];
+    // Where several have closed a part each, none of them has closed so much.
+    const [ai, ...more] = parts.some(isByHand) ? [] : audit.closersOf(opts.accountKey ?? "", ticket, true);
+    return [{ ticket, volume: exact(sum(parts, ({ volume }) => volume)), ...(ai && more.length === 0 && { ai }) }];
   });
   return [...closed, ...ended];
 }

@@ -62,10 +62,9 @@ export class ToldFirst {
 }
 
 /** The calls that send an order of which nobody reads beforehand. Being told at one is no yes to the other. */
-const CALLS = ["quick_order", "place_bracket_order", "ui_click"] as const;
-type UnreadCall = (typeof CALLS)[number] | "set_conditional_order";
+type UnreadCall = "quick_order" | "place_bracket_order" | "ui_click" | "set_conditional_order";
 
-const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: UnreadCall) =>
+const keyOf = ({ symbol, side }: Pick<OpenRequest, "symbol" | "side">, call: UnreadCall | "look") =>
   JSON.stringify([talkOf(), call, symbol, side]);
 
 /** What an order of this side adds to, or goes against. */
@@ -73,33 +72,38 @@ async function beside(guard: TradeGuard, request: Pick<OpenRequest, "symbol" | "
   const { symbol, side } = request;
   await guard.broker.prime({ symbol, history: true });
   const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, await entriesBeforeOrder(guard)) : undefined;
+  const out = unsure?.out ?? [];
   const holdings = await holdingsOn(guard.broker, symbol);
   const same = [
     ...holdings.filter((held) => held.side === side).map(({ ticket }) => ticket),
     ...conditionalsLike(guard, side, symbol).map(({ id }) => `conditional ${id}`),
-    ...(unsure ? [...unsure.found.map(({ ticket }) => ticket), ...unsure.out] : []),
+    ...(unsure?.found ?? []).map(({ ticket }) => ticket),
+    ...out,
   ];
-  return { unsure, holdings, same };
+  return { unsure, out, holdings, same };
 }
 
-/** This AI has looked for an order whose answer was lost: it knows what is there on that side, and of nothing that comes later. */
-export async function noteLook(guard: TradeGuard, { symbol: text, side }: LostOrder): Promise<void> {
+/**
+ * This AI has looked for an order whose answer was lost: that it may still come is no news any more. That something is there
+ * still is, since no list tells what came of that order.
+ */
+export async function noteLook(guard: TradeGuard, { symbol: text, side, partly }: LostOrder): Promise<void> {
   if (side !== "BUY" && side !== "SELL") return;
   const symbol = await resolveSymbol(guard.broker, text);
-  const { same, unsure } = await beside(guard, { symbol, side });
-  // No list of what is there shows those that have gone since.
-  const gone = unsure?.found.flatMap(({ fate, ticket }) => (fate === "closed" ? ticket : [])) ?? [];
-  const seen = same.filter((one) => !gone.some((ticket) => ticket === one));
-  for (const call of CALLS) guard.toldFirst.tell(keyOf({ symbol, side }, call), guard.now(), seen);
+  const { same, out } = await beside(guard, { symbol, side });
+  guard.toldFirst.tell(keyOf({ symbol, side }, "look"), guard.now(), out);
+  // It was told which part of its entry is missing beside the others.
+  const { rest } = (partly?.facts ?? {}) as { rest?: { volume: number } };
+  if (rest) guard.toldFirst.tell(keyOf({ symbol, side }, "place_bracket_order"), guard.now(), same, rest.volume);
 }
 
-/** What whoever sends this order must know of what is there, and all that this is about. */
+/** What whoever sends this order must know of what is there, and all that this is about. `out`: what of it may still come. */
 export async function unreadBeside(
   guard: TradeGuard,
   request: Pick<OpenRequest, "symbol" | "side" | "type" | "price">,
-): Promise<{ why: Reason[]; all: Known; price: number }> {
+): Promise<{ why: Reason[]; all: Known; out: Known; price: number }> {
   const { symbol, side } = request;
-  const { unsure, holdings, same } = await beside(guard, request);
+  const { unsure, out, holdings, same } = await beside(guard, request);
   const [{ server_time }, { bid, ask }] = await Promise.all([
     guard.broker.checked.getAccount(),
     guard.broker.checked.getSymbolInfo(symbol),
@@ -113,15 +117,18 @@ export async function unreadBeside(
     ...reopens(request, closed),
   ];
   const opposite = holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket);
-  return { why, all: [...same, ...opposite, ...closed.map(asKnown)], price };
+  return { why, all: [...same, ...opposite, ...closed.map(asKnown)], out, price };
 }
+
+/** Whether this AI had been told of all this when it made its call. */
+const hasRead = (guard: TradeGuard, order: string, known: Known, lots = 0): boolean =>
+  guard.toldFirst.knows(order, guard.now(), theCall().begun.told ?? 0, known, lots);
 
 /**
  * Holds an order once for what its AI hasn't read: asked for again, it is meant. `known`: all that this is about.
  */
 function holdOnce(guard: TradeGuard, order: string, lots: number, why: readonly Reason[], known: Known): Reason[] {
-  const isMeant = guard.toldFirst.knows(order, guard.now(), theCall().begun.told ?? 0, known, lots);
-  if (why.length === 0 || isMeant) return [];
+  if (why.length === 0 || hasRead(guard, order, known, lots)) return [];
   guard.toldFirst.tell(order, guard.now(), known, lots);
   return [because("order_unmeant", { why })];
 }
@@ -158,12 +165,15 @@ export async function unmeantProblems(
   const { bracket, unread: lots = request.volume, costly = NOT_COSTLY } = preview;
   // Of a conditional order that comes true, its maker read this when it was set, and nobody is there to ask again.
   if (by.kind !== "ai" || arranged) return [];
-  const { why, all } = await unreadBeside(guard, request);
+  const { why, all, out } = await unreadBeside(guard, request);
   // Its user has read all of this in the question, and nothing has come since.
   if (agreedBeside && all.every((one) => agreedBeside.includes(one))) return [];
   preview.addedTo = addedTo(request.symbol, why);
   const order = keyOf(request, by.click ? "ui_click" : bracket ? "place_bracket_order" : "quick_order");
-  return holdOnce(guard, order, lots, [...costly.why, ...why], [...all, ...knownOf(costly)]);
+  const looked = hasRead(guard, keyOf(request, "look"), out) ? out : [];
+  const news = looked.length > 0 ? why.filter(({ code }) => code !== "order_still_out") : why;
+  const known = all.filter((one) => !looked.includes(one));
+  return holdOnce(guard, order, lots, [...costly.why, ...news], [...known, ...knownOf(costly)]);
 }
 
 /**

@@ -156,7 +156,9 @@ export class AuditLog {
     this.#db.exec("CREATE TABLE IF NOT EXISTS found_trouble (token TEXT PRIMARY KEY, why TEXT NOT NULL)");
     this.#db.exec("CREATE TABLE IF NOT EXISTS last_work (ai TEXT PRIMARY KEY, accounts TEXT NOT NULL)");
     this.outgoing = new OutgoingOrders(this.#db, scope);
-    this.lost = new LostOrders(this.#db);
+    this.lost = new LostOrders(this.#db, ({ leftAt, ...order }, account, ticket) => {
+      this.#tellAiStep({ ...order, action: "open", account, at: Date.parse(leftAt), detail: { order: ticket } });
+    });
     this.rules = new ExpertRules(this.#db);
     this.owed = new Owed(this.#db);
     this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky, does, tickets }) => [
@@ -191,7 +193,11 @@ export class AuditLog {
         this.owed.noteOpened(account, entry);
       } else if (entry.action === "basket") this.rules.note(account, request, outcome === "unknown" ? "unsure" : true);
     });
-    const ai = outcome === "executed" && this.#onAiStep ? this.#senderOf(entry.token) : undefined;
+    if (outcome === "executed") this.#tellAiStep(entry);
+  }
+
+  #tellAiStep(entry: AuditRecord): void {
+    const ai = this.#onAiStep && this.#senderOf(entry.token);
     if (ai) this.#onAiStep?.({ ...entry, account: entry.account ?? this.#scope() }, ai);
   }
 

@@ -30,12 +30,17 @@ export interface LostClose {
 /** How much of an order was filled, and at which price. */
 export type Fill = Pick<TradeReply, "deal" | "fill_price" | "filled_volume">;
 
+type OnFound = (order: UnansweredOrder, account: string, ticket: number) => void;
+
 /** The orders whose answers were lost: what became of them, and whether their user knows. */
 export class LostOrders {
   readonly #db: Db;
+  readonly #onFound: OnFound;
 
-  constructor(db: Db) {
+  /** `onFound` hears of each that the broker has taken after all. */
+  constructor(db: Db, onFound: OnFound) {
     this.#db = db;
+    this.#onFound = onFound;
     // The orders whose answers were lost, once they were seen at the broker.
     db.exec(`CREATE TABLE IF NOT EXISTS found_orders (
       token TEXT PRIMARY KEY,
@@ -77,11 +82,13 @@ export class LostOrders {
   }
 
   /** What has this ticket at the broker is that order. */
-  noteFound(account: string, { token, bracket }: UnansweredOrder, ticket: number): void {
+  noteFound(account: string, order: UnansweredOrder, ticket: number): void {
+    const { token, bracket } = order;
     sql(
       this.#db,
       "INSERT OR REPLACE INTO found_orders (token, account, bracket, ticket, untold) VALUES (?, ?, ?, ?, 1)",
     ).run(token, account, bracket, ticket);
+    this.#onFound(order, account, ticket);
   }
 
   /** Notes what its answer would have told of the order that was found with this ticket; its token, if there is one. */

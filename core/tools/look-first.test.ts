@@ -50,6 +50,17 @@ test("a client whose order may have been executed gets no new one before it has 
   expect(await call("preview_close_position", { ticket })).toMatchObject({ volume: 0.1 });
 });
 
+test("a client that has looked hears once that its lost order went through", async () => {
+  const { terminal, call } = await aiCore();
+  const buy = () => call("quick_order", { symbol: "XAUUSD", side: "BUY", volume: 0.01 });
+  terminal.fault("trade", { drop: "after", times: 1, match: LOST.match });
+  await expect(buy()).rejects.toThrow("MAY have been executed");
+  await expect.poll(() => call("get_positions").catch(() => {})).toMatchObject({ positions: [{}] });
+  await call("get_trade_history");
+  await expect(buy()).rejects.toThrow(/whose answer was lost did go through: #\d+\. Send this one only if/);
+  expect(await buy()).toMatchObject({ executed: true });
+});
+
 test("a look for a lost order doesn't answer what another order is asked about", async () => {
   const { terminal, call } = await aiCore();
   terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1, own: true });
@@ -74,6 +85,7 @@ test("an entry that was sent in part isn't sent again as a whole before its clie
   const again = call("place_bracket_order", entry);
   await expect(again).rejects.toThrow(/call get_positions for that account.* volume 0.02 .* tps \[2020\]/);
   await call("get_positions");
+  await expect(call("place_bracket_order", entry)).rejects.toThrow("the user already has BUY 0.02 XAUUSD");
   expect(await call("place_bracket_order", { ...entry, volume: 0.02, tps: [2020] })).toMatchObject({ executed: true });
   expect([...terminal.account.positions.values()].map(({ volume, tp }) => [volume, tp])).toEqual([
     [0.02, 2010],
@@ -356,6 +368,7 @@ test("an order that left before its client gave up is looked for, also by the cl
   await expect(again("quick_order", order)).rejects.toThrow(UNREAD);
   await again("get_positions");
   await again("get_trade_history");
+  await expect(again("quick_order", order)).rejects.toThrow("the user already has BUY 0.01 XAUUSD");
   expect(await again("quick_order", order)).toMatchObject({ executed: true });
 });
 
@@ -385,6 +398,7 @@ test("an order that its user sends for an AI is looked for like the AI's own: wh
   // It was started anew meanwhile, or not.
   for (const one of [call, client()]) await expect(one("preview_order", order)).rejects.toThrow(UNREAD);
   await look();
+  await expect(again()).rejects.toThrow("the user already has SELL 0.01 XAUUSD");
   expect(await again()).toMatchObject({ executed: true });
   expect(terminal.account.positions.size).toBe(2);
 });

@@ -796,21 +796,21 @@ export const ORDER_REASONS = {
       const ended = ai
         ? `${senderText(ai, "ai")} has cancelled ${what} ${when}`
         : `the user has deleted ${what} ${when}`;
-      return `${since ? "nothing was sent yet: " : ""}${ended}, and this order brings that back. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`;
+      return `${since ? "nothing was sent yet: " : ""}${ended}, and this order goes the same way again. ${since ? "Tell the user. If they still want this order, confirm this same token again" : "Send it only if the user wants it after all"}`;
     },
     id: ({ symbol, orders, set, ai }) => {
       const what = heldAndSet(symbol, orders, set, "di");
       const ended = ai
         ? `${what} baru saja dibatalkan oleh ${senderText(ai, "id")}`
         : `Anda baru saja menghapus ${what}`;
-      return `${ended}. Order ini memasangnya lagi. Kirim yang ini hanya kalau Anda tetap menginginkannya.`;
+      return `${ended}. Order ini searah dengannya. Kirim yang ini hanya kalau Anda tetap menginginkannya.`;
     },
     en: ({ symbol, orders, set, ai }) => {
       const what = heldAndSet(symbol, orders, set, "at");
       const ended = ai
         ? `${what} was cancelled a moment ago by ${senderText(ai, "en")}`
         : `You deleted ${what} a moment ago`;
-      return `${ended}. This order brings it back. Send this one only if you want it after all.`;
+      return `${ended}. This order goes the same way. Send this one only if you want it after all.`;
     },
   }),
   opposite_waits: wording<{ symbol: string; waits: string; price: number }>({

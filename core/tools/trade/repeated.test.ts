@@ -705,6 +705,25 @@ test("an AI's order against a position is stopped once when that has closed sinc
   await core.stop();
 });
 
+test("a position that its user and an AI have closed together isn't told as closed by that AI", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const as = <T>(name: string, work: () => T) => begin(callerNamed("mcp", name), work);
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.05 } as const;
+  const tickets: number[] = [];
+  for (const byHand of [0, 0.02]) {
+    const { ticket } = terminal.open({ ...order, own: true });
+    tickets.push(ticket);
+    if (byHand > 0) terminal.close(ticket, byHand);
+    const { confirm_token } = await as("Cal", () => core.call("preview_close_position", { ticket }));
+    await as("Cal", () => core.call("confirm_trade", { confirm_token }));
+    const { why } = await as("Ben", () => core.call("preview_order", order));
+    const { facts } = why.find(({ code }: { code: string }) => code === "reopens_closed");
+    expect([facts.tickets, facts.ais]).toEqual([tickets, byHand > 0 ? undefined : ["mcp:Cal"]]);
+  }
+  await core.stop();
+});
+
 test("an AI reads that its order opens again what others have just closed, and is stopped once where it can't", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
