@@ -892,15 +892,26 @@ describe("a waiting entry", () => {
     expect((await desk.track(id)).status).toBe("active");
   });
 
-  test("that fills in part, and whose position its user then changes, doesn't leave its rest waiting", async () => {
-    const { id, desk, terminal, orders, rt, key } = await waiting({ tps: [2010] });
-    const [{ ticket }] = orders;
+  test("that fills in part, and whose position its user then changes, goes on waiting as they were told, and is theirs", async () => {
+    const { id, desk, terminal, orders, rt, key, clock } = await waiting({ breakeven_at: 5 });
+    const [{ ticket }, other] = orders;
+    terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
     terminal.fillPart(ticket, 0.01);
     await desk.track(id);
     const { guard } = rt.resolve(key);
-    await guard.confirm((await guard.previewModify(ticket, 1988)).confirm_token);
-    expect(orders[0].sl).toBe(1988);
-    expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["taken_over", 0]);
+    const preview = await guard.previewModify(ticket, 1988);
+    expect(isFor(preview.why, "order_rest_moves")).toBe(true);
+    await guard.confirm(preview.confirm_token);
+    // Also where their time is over by the next look.
+    clock.ahead = 3_600_000;
+    const { outcome, summary, hand } = await desk.track(id);
+    expect([outcome, summary]).toEqual([
+      "taken_over",
+      expect.stringContaining("tidak dibatalkan dan sekarang milik Anda"),
+    ]);
+    expect([...terminal.account.orders.values()].map(({ sl }) => sl)).toEqual([1988, 1985]);
+    // Its user's own stop gets no rule any more.
+    expect(hand.owed).toEqual([other.ticket]);
   });
 
   test.each([
