@@ -154,7 +154,8 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
         const others = rt.online().filter((other) => other.key !== key);
         return book.noteName((await holderOf(ticket, others))?.key);
       },
-      isTeams: (ticket) => stores.team.running().some((one) => one.account === key && holds(one, ticket)),
+      teamCase: (ticket) =>
+        stores.team.running().find((one) => one.account === key && holds(one, ticket))?.execution?.tickets,
       conditionalsOn: (symbol) =>
         stores.automations
           .list("conditional", { status: "pending", account: key })

@@ -11,6 +11,7 @@ import { guardPending, guardSkip } from "../core/team/moves/order.ts";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { end, start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { isFor } from "../shared/refusals/refusals.ts";
+import type { Reason } from "../shared/refusals/wording.ts";
 import type { TeamPlan } from "../shared/team.ts";
 import { checkTexts } from "../shared/team-checks.ts";
 import { sleepAt } from "./sleep-at.ts";
@@ -892,15 +893,44 @@ describe("a waiting entry", () => {
     expect((await desk.track(id)).status).toBe("active");
   });
 
-  test("that fills in part, and whose position its user then changes, doesn't leave its rest waiting", async () => {
-    const { id, desk, terminal, orders, rt, key } = await waiting({ tps: [2010] });
-    const [{ ticket }] = orders;
+  test("that fills in part, and whose position its user then changes, goes on waiting as they were told, and is theirs", async () => {
+    const { id, desk, terminal, orders, rt, key, clock } = await waiting({ breakeven_at: 5 });
+    const [{ ticket }, other] = orders;
+    terminal.fault("trade", { refuse: "market closed", match: ({ action }) => action === "auto" });
     terminal.fillPart(ticket, 0.01);
     await desk.track(id);
     const { guard } = rt.resolve(key);
-    await guard.confirm((await guard.previewModify(ticket, 1988)).confirm_token);
-    expect(orders[0].sl).toBe(1988);
-    expect([(await desk.track(id)).outcome, terminal.account.orders.size]).toEqual(["taken_over", 0]);
+    const preview = await guard.previewModify(ticket, 1988);
+    expect(isFor(preview.why, "order_rest_moves")).toBe(true);
+    await guard.confirm(preview.confirm_token);
+    // Also where their time is over by the next look.
+    clock.ahead = 3_600_000;
+    const { outcome, summary, hand } = await desk.track(id);
+    expect([outcome, summary]).toEqual([
+      "taken_over",
+      expect.stringContaining("tidak dibatalkan dan sekarang milik Anda"),
+    ]);
+    expect([...terminal.account.orders.values()].map(({ sl }) => sl)).toEqual([1988, 1985]);
+    // Its user's own stop gets no rule any more.
+    expect(hand.owed).toEqual([other.ticket]);
+  });
+
+  test("whose only filled part is closed is cancelled, and whoever closes that is told so before", async () => {
+    const { id, desk, terminal, orders, call } = await waiting();
+    const [first, second] = orders;
+    for (const { ticket } of orders) terminal.fillPart(ticket, 0.01);
+    const byAi = <T>(work: () => T) => begin(callerNamed("mcp", "Claude"), work);
+    const close = async ({ ticket }: { ticket: number }) => {
+      const { confirm_token, why = [] } = await byAi(() => call("preview_close_position", { ticket }));
+      const { result } = await byAi(() => call("confirm_trade", { confirm_token }));
+      return [...why, ...(result.why ?? [])].map(({ code }: Reason) => code);
+    };
+    expect(await close(first)).toEqual(["order_rest_waits"]);
+    expect(await close(second)).toEqual(["case_orders_end"]);
+    const listed = await call("get_pending_orders", {});
+    expect(listed.orders[0].team_case_tickets).toEqual([first.ticket, second.ticket]);
+    await desk.track(id);
+    expect(terminal.account.orders.size).toBe(0);
   });
 
   test.each([

@@ -18,6 +18,7 @@ import { lookUntil } from "../desks/looks.ts";
 import { Turns } from "../desks/turns.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
+import { ordersEnding } from "./case-rest.ts";
 import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import { mended, setMissing, untried, wasLeftOut, whyClosed } from "./missing-levels.ts";
@@ -121,11 +122,15 @@ async function unreachedParts(
 /** Of the orders whose positions were closed: those of which only a part had filled, and the rest still waits. */
 async function waitingRests(guard: TradeGuard, closed: readonly number[]): Promise<Reason[]> {
   if (closed.length === 0) return [];
-  return lookBriefly(guard, "whether a part of a closed order still waits", async ({ broker }) =>
-    (await broker.getPendingOrders()).flatMap(({ ticket, volume, symbol, price_open: price }) =>
-      closed.includes(ticket) ? because("order_rest_waits", { ticket, volume, symbol, price }) : [],
-    ),
-  );
+  return lookBriefly(guard, "whether a part of a closed order still waits", async ({ broker }) => {
+    const [orders, ending] = await Promise.all([broker.getPendingOrders(), ordersEnding(guard, closed)]);
+    const ends = ({ ticket }: { ticket: number }) => ending.some((order) => order.ticket === ticket);
+    return orders
+      .filter((order) => closed.includes(order.ticket) && !ends(order))
+      .map(({ ticket, volume, symbol, price_open: price }) =>
+        because("order_rest_waits", { ticket, volume, symbol, price }),
+      );
+  });
 }
 
 /** An order may fill right after its change, and then opens with it. */

@@ -53,8 +53,8 @@ export interface GuardOptions {
   holderElsewhere?: (ticket: number) => Promise<string | undefined>;
   /** Something went otherwise than its user expects, whoever sent it. */
   onTrouble?: (trouble: Trouble) => void;
-  /** Whether the AI team looks after this order or position. */
-  isTeams?: (ticket: number) => boolean;
+  /** All orders and positions of the team case that has this one, while the AI team looks after it. */
+  teamCase?: (ticket: number) => readonly number[] | undefined;
   /** The conditional orders that wait on the account for this symbol. */
   conditionalsOn?: (symbol: string) => readonly WaitingConditional[];
   /** Whether this conditional order, whose answer was lost, is known by now to be gone without having been sent. */

@@ -64,7 +64,7 @@ export function takeoverWarnings(guard: TradeGuard, { ticket, sl }: Position | P
   if (theCall().by.kind === "seat") return [];
   const watch = to === sl ? undefined : watchOf(guard, ticket);
   return [
-    ...(guard.opts.isTeams?.(ticket) ? [because("ends_team_case")] : []),
+    ...(guard.opts.teamCase?.(ticket) ? [because("ends_team_case")] : []),
     ...(watch?.movesStop ? [because("watch_leaves_stop", { watch: watch.name })] : []),
   ];
 }

@@ -49,12 +49,6 @@ export async function isCaseTaken(job: Job): Promise<boolean> {
   return (await areOrdersMoved(job, one, now)) || isTakenOver(job, one, now.positions);
 }
 
-/** Whoever changes a waiting order keeps it, and those that wait beside it. */
-export async function areOrdersTaken(job: Job): Promise<boolean> {
-  const one = job.read();
-  return atBroker(one) && areOrdersMoved(job, one, await entriesNow(job, one.execution.tickets));
-}
-
 /** A position as it was seen; one that the team has just opened has the levels of the plan. */
 export type Opened = Position | (Pick<Position, "ticket"> & { sl?: undefined; tp?: undefined });
 

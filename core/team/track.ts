@@ -35,7 +35,7 @@ import { end, notice } from "./moves/turns.ts";
 import { PAUSES_MS, protectIn } from "./protect.ts";
 import { atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
 import { tellOpened } from "./send.ts";
-import { areOrdersMoved, areOrdersTaken, isCaseTaken, isTakenOver } from "./taken-over.ts";
+import { areOrdersMoved, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
 /** What of a case is at the broker. */
 interface Seen {
@@ -253,8 +253,8 @@ function waitedInVain({ plan }: SentCase) {
 }
 
 /**
- * Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. Those that
- * their user has changed stay, unless the case was cancelled.
+ * Cancels the waiting orders when that was asked for, their time is up, or the trade that they belong to is over. Those of a case
+ * that its user has taken over stay, unless it was cancelled.
  */
 async function withdraw(job: Job, seen: Seen): Promise<Withdrawal | undefined> {
   const { orders, deals } = seen;
@@ -265,7 +265,7 @@ async function withdraw(job: Job, seen: Seen): Promise<Withdrawal | undefined> {
   const { tries, at } = one.hand.uncancelled ?? { tries: 0, at: 0 };
   if (isPausing(tries, job.now() - at, PAUSES_MS)) return undefined;
   if (withdrawing?.outcome === "cancelled") return cancelOrders(job, orders, async () => false);
-  if (await areOrdersMoved(job, one, seen)) return undefined;
+  if (await isCaseTaken(job)) return undefined;
   if (!withdrawing && one.status === "waiting_entry") job.move(remember({ withdrawing: waitedInVain(one) }));
   return cancelOrders(job, orders);
 }
@@ -274,12 +274,12 @@ async function withdraw(job: Job, seen: Seen): Promise<Withdrawal | undefined> {
 async function cancelOrders(
   job: Job,
   orders: readonly PendingOrder[],
-  areTaken = () => areOrdersTaken(job),
+  isTaken = () => isCaseTaken(job),
 ): Promise<Withdrawal> {
   const done: Withdrawal = { cancelled: 0 };
   for (const { ticket } of orders) {
     try {
-      await carryOut(job, () => job.guard.previewCancel(ticket), areTaken);
+      await carryOut(job, () => job.guard.previewCancel(ticket), isTaken);
       done.cancelled += 1;
     } catch (error) {
       if (refusedFor(error, "case_taken_over")) break;
@@ -293,11 +293,6 @@ async function cancelOrders(
   }
   return done;
 }
-
-const leftStanding = ({ ticket, why }: Uncancelled) => {
-  const facts = { order: ticket, why: why.map(toUser).join(" ") };
-  return noticeOnce(ct("Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}", facts));
-};
 
 /** The order may still fill: the case goes on until it is gone, and says so. */
 function refused(job: Job, one: SentCase, refusal: Uncancelled, isAsked: boolean): Look {
@@ -340,7 +335,7 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
     const why = userMovedOrder(one, orders, positions)
       ? ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.")
       : ct("Order tim diubah di luar tim sebelum terisi. Tim berhenti; posisinya sekarang milik Anda.");
-    const owed = await owedRules(job, one, orders, positions);
+    const owed = await owedRules(job, one, seen);
     const rule = ct("Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.");
     job.move(remember({ owed }));
     return yieldTo(job, changer, owed ? `${why} ${rule}` : why);
@@ -354,24 +349,28 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
   }
   // The list may be older than that of the last look, and show a stop as it was before the team moved it.
   if (!(await isCaseTaken(job))) return;
-  // Cancel the orders that still wait: after the team has stopped, nobody would cancel them in time.
-  const { cancelled, refusal } = await cancelOrders(job, orders);
-  if (refusal) job.move(leftStanding(refusal));
   const rules = await knownRules(job.guard);
   if (rules.some(({ ticket }) => positions.some((position) => position.ticket === ticket)))
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
   const changed = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
   const bare = positions.flatMap(({ ticket, sl }) => (sl === 0 ? `#${ticket}` : [])).join(", ");
-  const why = bare ? `${changed} ${ct("Sekarang TANPA stop loss: {tickets}.", { tickets: bare })}` : changed;
-  job.move(remember({ owed: await owedRules(job, one, cancelled < orders.length ? orders : [], positions) }));
-  yieldTo(job, changer, why);
+  const why = [
+    changed,
+    // Whoever has changed the position was told that they go on waiting.
+    ...(orders.length > 0 ? [ct("Order yang masih menunggu tidak dibatalkan dan sekarang milik Anda.")] : []),
+    ...(bare ? [ct("Sekarang TANPA stop loss: {tickets}.", { tickets: bare })] : []),
+  ];
+  job.move(remember({ owed: await owedRules(job, one, seen) }));
+  yieldTo(job, changer, why.join(" "));
 }
 
 /** The orders and untouched positions that the plan's rule is still to be set for. */
-async function owedRules(job: Job, one: SentCase, orders: readonly PendingOrder[], positions: readonly Position[]) {
+async function owedRules(job: Job, one: SentCase, { orders, positions }: Seen) {
   if (!hasRule(one.plan)) return undefined;
   const isBare = ({ ticket }: { ticket: number }) => !one.hand.ruled?.includes(ticket);
-  const owed = orders.filter(isBare).map(({ ticket }) => ticket);
+  // What fills of the rest of an order goes into the position of its first part.
+  const isUnfilled = ({ ticket }: PendingOrder) => positions.every((position) => position.ticket !== ticket);
+  const owed = orders.filter((order) => isBare(order) && isUnfilled(order)).map(({ ticket }) => ticket);
   for (const position of positions.filter(isBare)) {
     if (!(await isTakenOver(job, one, [position]))) owed.push(position.ticket);
   }

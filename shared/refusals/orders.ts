@@ -673,6 +673,12 @@ export const ORDER_REASONS = {
     id: "Ini dijaga Tim Trading AI. Setelah perubahan ini, tim berhenti menjaga semua posisi dan order dari peluang itu. Break-even dan trailing stop dalam rencananya tetap berlaku.",
     en: "The AI Trading Team looks after this. After this change, the team stops looking after all positions and orders of that case. A break-even or trailing stop in its plan still applies.",
   }),
+  /** Told before the last position of a case is closed, and after it. */
+  case_orders_end: wording<{ orders: number }>({
+    ai: "nothing else of its AI team case is open: once this is closed, the team cancels what still waits of that case, {orders} pending order(s). Tell the user",
+    id: "Tim Trading AI membatalkan order dari peluang yang sama yang masih menunggu ({orders}) begitu posisinya ditutup.",
+    en: "The AI Trading Team cancels the orders of the same case that still wait ({orders}) once its position is closed.",
+  }),
   watch_leaves_stop: wording<{ watch: string }>({
     ai: 'the AI of the watch "{watch}" looks after this. Once its stop loss is changed, that AI no longer moves it; it may still close the position or cancel the order. Tell the user',
     id: "Ini dijaga AI pantauan “{watch}”. Setelah perubahan ini, AI itu tidak lagi memindahkan SL-nya, tetapi masih bisa menutup posisi atau membatalkan order.",

@@ -1,4 +1,6 @@
+import { endsCase } from "../../core/analysis/ends-case.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { joined } from "../base/joined.ts";
@@ -66,6 +68,22 @@ export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill & 
 /** The same, with the orders that wait at the broker. */
 export const waitingText = (orders: number, armed: Partial<Armed> = {}, alerts = 0): string =>
   joined(", ", orders > 0 && `${t("order pending")} ${orders}`, armedText(armed, alerts));
+
+type Pending = ToolAnswer<"get_pending_orders">["orders"][number];
+
+/**
+ * The orders that still wait once these positions are closed, and what is told of those that the team cancels then. `open`: every
+ * position, also those that are being closed.
+ */
+export function waitingAfter<Order extends Pick<Pending, "team_case_tickets">>(
+  orders: readonly Order[],
+  closing: readonly number[],
+  open: readonly { ticket: number }[],
+): { waiting: Order[]; told: string[] } {
+  const waiting = orders.filter(({ team_case_tickets: tickets = [] }) => !endsCase(tickets, closing, open));
+  const ending = orders.length - waiting.length;
+  return { waiting, told: ending > 0 ? [toUser(because("case_orders_end", { orders: ending }))] : [] };
+}
 
 /**
  * What can still open positions, and where that is cancelled which no list of orders shows; nothing if nothing waits. With

@@ -4,7 +4,7 @@ import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { toUser } from "../../shared/refusals/refusals.ts";
-import { mayOpenText, waitingText } from "../account/armed.ts";
+import { mayOpenText, waitingAfter, waitingText } from "../account/armed.ts";
 import { UsdNote } from "../account/figures.tsx";
 import { liveSummary } from "../account/live-equity.ts";
 import { useTradeProfit } from "../account/use-trade-profit.ts";
@@ -85,6 +85,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const isSeen = useArmed(asksNoMore ? "by itself" : "by a press");
   const offer = closeOffer(ask, list, progress);
   const gridRests = useGridRests(offer.offered);
+  const orders = useTool("get_pending_orders", undefined, 2000, offer.offered.length > 0).data?.orders ?? [];
+  const closing = offer.offered.map(({ ticket }) => ticket);
+  const { waiting, told: caseRests } = waitingAfter(orders, closing, list);
   const loosened = hedgeReasons(list, offer.offered).map(toUser);
   const commission = closingCommission(offer.offered, list, useTradeProfit()?.deals ?? []);
   // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
@@ -200,13 +203,13 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
           </p>
         )}
         {amount}
-        <Details {...props} offer={offer} />
+        <Details {...props} offer={offer} orders={waiting.length} />
         {commission > 0 && (
           <p className={offer.amount > 0 && offer.amount <= commission ? "warn" : "muted"}>
             {t("Belum dipotong komisi, seperti terakhir kali")}: {formatAmount(commission)} {currency}
           </p>
         )}
-        {[...loosened, ...gridRests].map((text) => (
+        {[...loosened, ...gridRests, ...caseRests].map((text) => (
           <p key={text} className="warn">
             {text}
           </p>
@@ -267,10 +270,9 @@ function useLate(done: number | undefined): boolean {
   return done !== undefined && lateAt === done;
 }
 
-/** What can open positions once all are closed. */
-function useStillWaiting(asked: boolean): string {
+/** What can open positions once all are closed, beside so many orders. */
+function useStillWaiting(asked: boolean, orders: number): string {
   const key = useApp().active?.key;
-  const orders = useTool("get_pending_orders", undefined, 2000, asked).data?.orders.length ?? 0;
   const armed = useTool("list_automations", { kind: "task" }, 2000, asked).data?.armed;
   const own = armed?.find(({ account }) => account === key);
   return mayOpenText(orders, own, key ? alertsForTeam(key) : 0);
@@ -297,10 +299,10 @@ function useElsewhere(asked: boolean): { positions: number; waiting: string } {
   };
 }
 
-function Details(props: CloseAllDialogProps & { offer: CloseOffer }) {
-  const { ask, offer, symbol, nameOf = (name) => name, digits } = props;
+function Details(props: CloseAllDialogProps & { offer: CloseOffer; orders: number }) {
+  const { ask, offer, orders, symbol, nameOf = (name) => name, digits } = props;
   const { offered, others } = offer;
-  const waiting = useStillWaiting(ask.kind === "close");
+  const waiting = useStillWaiting(ask.kind === "close", orders);
   const elsewhere = useElsewhere(ask.kind === "close");
   if (ask.kind === "one") {
     const [{ type, volume, price_open, price_current }] = offered;

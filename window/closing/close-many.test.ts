@@ -65,6 +65,8 @@ let lateMany: Promise<void> | undefined;
 let deals: object[];
 /** Runs at every look at the list. */
 let onLook: () => void;
+/** The orders that wait at the broker. */
+let pending: object[];
 /** Tells what became of a close whose answer was lost. */
 let tellKnown: Parameters<CloseOutside["onKnown"]>[0];
 
@@ -91,7 +93,7 @@ const outside: CloseOutside = {
       return { ok: true, data: { positions: [...open] } };
     }
     if (tool === "get_trade_history") return { ok: true, data: { deals } };
-    if (tool === "get_pending_orders") return { ok: true, data: { orders: [{ symbol: "XAUUSD" }, {}] } };
+    if (tool === "get_pending_orders") return { ok: true, data: { orders: pending } };
     if (tool === "list_automations") {
       const conditional_orders = [{ symbol: "XAUUSD" }];
       return { ok: true, data: { conditional_orders, armed: [{ account: "A", conditional_orders: 1 }] } };
@@ -137,6 +139,7 @@ beforeEach(() => {
   noted = [];
   late1 = lateMany = undefined;
   open = [1, 2, 3, 4, 5].map((ticket) => position(ticket));
+  pending = [{ symbol: "XAUUSD" }, {}];
   asked = [];
   refuse = {};
   result = {};
@@ -668,6 +671,23 @@ test("whoever closes the last position of a symbol is told of the orders that wa
   expect(await notes(2)).toEqual(waiting(1, "di XAUUSD "));
   // Nothing is left: as after closing all, those of every symbol count.
   expect(await notes(3)).toEqual(waiting(2));
+});
+
+test.each<CloseAsk>([
+  { kind: "one", ticket: 1 },
+  { kind: "close", tickets: [1], locked: 0 },
+])("whoever closes all that a team case has open reads that the team cancels its orders: %o", async (ask) => {
+  const team_case_tickets = [1, 2];
+  pending = [1, 2].map((ticket) => ({ ticket, symbol: "XAUUSD", team_case_tickets }));
+  open = [position(1)];
+  const { desk } = openDesk();
+  const done = desk.run(ask);
+  await vi.advanceTimersByTimeAsync(300);
+  await done;
+  expect(closeReceipts.get().at(-1)?.notes).toEqual([
+    expect.stringContaining("membatalkan order dari peluang yang sama yang masih menunggu (2)"),
+    expect.not.stringContaining("order pending"),
+  ]);
 });
 
 test.each<CloseAsk>([

@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import type { TradePreview } from "../../shared/orders.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { mayOpenText } from "../account/armed.ts";
+import { mayOpenText, waitingAfter } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import { hedgeReasons } from "../slip/hedge-reasons.ts";
 import { ask } from "../slip/without-slip.ts";
@@ -28,15 +28,15 @@ export async function stillWaitingOn(position: ListedPosition, account: string, 
   if (!positions.ok || !pending.ok) return [];
   const open = positions.data.positions.filter((other) => other.ticket !== ticket);
   const loosened = hedgeReasons([...open, position], [position]).map(toUser);
-  const { orders } = pending.data;
+  const { waiting: orders, told } = waitingAfter(pending.data.orders, [ticket], open);
   const hasRest = orders.some((order) => order.ticket === ticket);
-  if (!hasRest && open.some((other) => other.symbol === symbol)) return loosened;
+  if (!hasRest && open.some((other) => other.symbol === symbol)) return [...loosened, ...told];
   const only = open.length > 0 ? symbol : undefined;
   const isMeant = (order: { symbol: string }) => !only || order.symbol === only;
   const conditionals = automations.ok ? automations.data.conditional_orders : [];
   const conditional_orders = conditionals.filter(isMeant).length;
   const text = mayOpenText(orders.filter(isMeant).length, { conditional_orders }, 0, only);
-  return text ? [...loosened, text] : loosened;
+  return [...loosened, ...told, ...(text ? [text] : [])];
 }
 
 /**
@@ -52,8 +52,9 @@ export async function stillWaiting(account: string, known: readonly number[], { 
   const open = positions.ok ? positions.data.positions : [];
   const opened = open.filter(({ ticket }) => !known.includes(ticket)).length;
   const notes = opened > 0 ? [t("{n} posisi terbuka sementara itu.", { n: opened })] : [];
-  const orders = pending.ok ? pending.data.orders.length : 0;
+  const closed = positions.ok ? known.filter((ticket) => open.every((position) => position.ticket !== ticket)) : [];
+  const { waiting: orders, told } = waitingAfter(pending.ok ? pending.data.orders : [], closed, open);
   const armed = automations.ok ? automations.data.armed.find((one) => one.account === account) : undefined;
-  const waiting = mayOpenText(orders, armed, alertsForTeam(account));
-  return waiting ? [...notes, waiting] : notes;
+  const waiting = mayOpenText(orders.length, armed, alertsForTeam(account));
+  return [...notes, ...told, ...(waiting ? [waiting] : [])];
 }

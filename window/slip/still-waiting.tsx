@@ -1,7 +1,7 @@
 import { gridIdOf } from "../../core/risk/bundles/grid-legs.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
-import { type Armed, mayOpenText } from "../account/armed.ts";
+import { type Armed, mayOpenText, waitingAfter } from "../account/armed.ts";
 import { alertsForTeam } from "../alerts/store.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
@@ -68,11 +68,20 @@ export function SlipStillWaiting({ preview, cancels = [], account, isOver }: Sli
   const armed = endsGrid
     ? { conditional_orders: automations?.conditional_orders.filter(isMeant).length }
     : automations?.armed.find((one) => one.account === account);
-  const orders = pending?.orders.filter(isMeant) ?? [];
+  // Its preview has told of those that the team cancels.
+  const { waiting } = waitingAfter(
+    pending?.orders ?? [],
+    (of_all && positions && preview.tickets) || [],
+    positions ?? [],
+  );
+  const orders = waiting.filter(isMeant);
   const left = isOver ? orders : withoutEnded(preview, orders);
   const alerts = account && !endsGrid ? alertsForTeam(account) : 0;
-  const waiting = leftWaitingText(cancels, left, armed, alerts, only);
-  const text = joined(" ", opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }), waiting);
+  const text = joined(
+    " ",
+    opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }),
+    leftWaitingText(cancels, left, armed, alerts, only),
+  );
   return (
     text && (
       <p className="slip-caution" role="status">

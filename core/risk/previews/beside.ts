@@ -120,7 +120,7 @@ export async function heldSince(
   told: readonly number[] = [],
 ): Promise<HeldOrders[]> {
   const [holdings, { server_time: now }] = await Promise.all([holdingsOn(checked, symbol), checked.getAccount()]);
-  const isOfDesk = (ticket: number) => opts.isTeams?.(ticket) || opts.watchOf?.(ticket) !== undefined;
+  const isOfDesk = (ticket: number) => (opts.teamCase?.(ticket) ?? opts.watchOf?.(ticket)) !== undefined;
   const isNew = ({ ticket, since = 0 }: Holding) =>
     since >= now - ms / 1000 && !told.includes(ticket!) && !isOfDesk(ticket!);
   return byType(side)(holdings.filter((held) => held.side === side && isNew(held)));

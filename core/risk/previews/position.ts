@@ -11,6 +11,7 @@ import type { AutoRequest } from "../../store/expert-rules.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules, usersRuleWarnings } from "../auto-stops.ts";
 import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
+import { caseRestWarnings } from "../case-rest.ts";
 import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
 import { ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
@@ -71,10 +72,11 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   };
   const parts = partsOf(volume, info);
   const closing = new Map([[ticket, volume]]);
-  const [broker_check, commission, gridRest, unhedged, justClosed] = await Promise.all([
+  const [broker_check, commission, gridRest, caseRest, unhedged, justClosed] = await Promise.all([
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
     closingCommission(guard, [{ symbol, volume }], unread),
     unread ? [] : gridRestWarnings(guard, closing),
+    unread || leavesRest ? [] : caseRestWarnings(guard, [ticket]),
     unread ? [] : unhedgedWarnings(guard, closing),
     unread ? [] : partsJustClosed(guard, [position], !askedPart),
   ]);
@@ -86,6 +88,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     ...guard.closes.lostWarnings(position, askedPart),
     ...justClosed,
     ...gridRest,
+    ...caseRest,
     ...unhedged,
     ...reopeningWarnings(guard, ticket),
   ];
@@ -158,16 +161,18 @@ export async function prepareCloseMany(
   const gains = onlyProfit ? counted.map((position) => position.ticket) : undefined;
   const brackets = bracketsWithin(guard, gains ?? tickets);
   const closing = lotsByTicket(counted);
-  const [broker_check, commission, gridRest, unhedged, justClosed] = await Promise.all([
+  const [broker_check, commission, gridRest, caseRest, unhedged, justClosed] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
     closingCommission(guard, counted, unread),
     unread ? [] : gridRestWarnings(guard, closing),
+    unread ? [] : caseRestWarnings(guard, [...closing.keys()]),
     unread ? [] : unhedgedWarnings(guard, closing),
     unread ? [] : partsJustClosed(guard, counted, true),
   ]);
   const warnings = [
     ...justClosed,
     ...gridRest,
+    ...caseRest,
     ...unhedged,
     ...(tickets.length === 1 ? reopeningWarnings(guard, tickets[0]) : []),
   ];

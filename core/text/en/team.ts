@@ -62,8 +62,6 @@ export const team = {
   "SL dan TP posisi {set} sekarang terpasang.": "The SL and TP of {set} are set now.",
   "Order sudah terisi sebelum sempat dibatalkan.": "The order filled before it could be cancelled.",
   "{n} order yang belum terisi dibatalkan.": "{n} unfilled order{+s} cancelled.",
-  "Order {order} belum terisi dan tidak bisa dibatalkan. Batalkan di MT5. {why}":
-    "Order {order} has not filled and could not be cancelled. Cancel it in MT5. {why}",
   "Order tim sudah tidak ada di MT5 (dibatalkan di luar tim). Tim berhenti.":
     "The team's order is no longer in MT5 (cancelled outside the team). The team stops.",
   "Harga tidak sampai ke {price} dalam {n} menit. Order dibatalkan.":
@@ -76,6 +74,8 @@ export const team = {
   "Sekarang TANPA stop loss: {tickets}.": "Now WITHOUT a stop loss: {tickets}.",
   "SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.":
     "The SL or TP of a team position was changed outside the team. The team stops guarding all positions of this case.",
+  "Order yang masih menunggu tidak dibatalkan dan sekarang milik Anda.":
+    "The orders that still wait are not cancelled, and are yours now.",
   "Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.":
     "The plan's break-even or trailing stop is still set once the order fills, while ZUV is open.",
   "Broker tidak menerima batas waktu untuk order ini. ZUV yang membatalkannya, selama terbuka dan tersambung.":

@@ -153,9 +153,11 @@ export const accountReads = [
         ...(still_waiting && { still_waiting }),
         orders: orders.map((order) => {
           const limit_price = limitPriceOf(guard, order);
+          const team_case_tickets = guard.opts.teamCase?.(order.ticket);
           return {
             ...order,
             ...(limit_price !== undefined && { limit_price }),
+            ...(team_case_tickets && { team_case_tickets }),
             time_setup: isoFromUnix(order.time_setup),
             time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
           };
