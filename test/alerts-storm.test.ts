@@ -54,8 +54,18 @@ function look(terminal: SimulatedTerminal, symbol: string) {
 }
 type Look = ReturnType<typeof look>;
 
+/** The last closed bar when an alert was set, and how far above its level the value stood on the next one. */
+type Start = { bar?: number; above?: number };
+
 /** Whether the condition holds, and on which bar. */
-function judge(cond: AlertCondition, tf: string, seen: Look, lastBid: number | undefined, lines: Map<number, Line>) {
+function judge(
+  cond: AlertCondition,
+  tf: string,
+  seen: Look,
+  lastBid: number | undefined,
+  lines: Map<number, Line>,
+  start?: Start,
+) {
   const bars = seen.bars[tf];
   const closed = bars.length - 2;
   const points = (price: number) => Math.round((price / seen.point) * 2) / 2;
@@ -66,26 +76,36 @@ function judge(cond: AlertCondition, tf: string, seen: Look, lastBid: number | u
 
   // Within so many bars a move may begin on any of them.
   const earlier = Array.from({ length: cond.bars ?? 1 }, (_, i) => closed - i);
-  let [before, now, past] = [lastBid ?? Number.NaN, seen.bid, earlier.map((at) => bars[at].close)];
+  let [last, now, past] = [lastBid ?? Number.NaN, seen.bid, earlier.map((at) => bars[at].close)];
+  let forming: number | undefined;
   if (cond.line) {
     const { from, to } = lines.get(cond.line.drawing)!;
     const [a, b] = [from, to].map(({ time }) => bars.findIndex((bar) => bar.time === time));
     const above = (at: number) => bars[at].close - from.close - ((to.close - from.close) * (at - a)) / (b - a);
-    [before, now] = [above(closed - 1), above(closed)];
-  } else if (cond.event) [before, now] = [closed - 1, closed].map((at) => bars[at].close - mean(at));
-  else if (cond.source) [before, now, past] = [mean(closed - 1), mean(closed), earlier.map((at) => mean(at - 1))];
+    [last, now, forming] = [closed - 1, closed, closed + 1].map(above);
+  } else if (cond.event) [last, now] = [closed - 1, closed].map((at) => bars[at].close - mean(at));
+  else if (cond.source) {
+    [last, now, forming] = [closed - 1, closed, closed + 1].map(mean);
+    past = earlier.map((at) => mean(at - 1));
+  }
 
   const inside = (value: number) => value >= lower && value <= level;
-  const [up, down] = [before < level && now >= level, before > level && now <= level];
-  const holds = {
-    ...{ cross: up || down, cross_up: up, cross_down: down, gt: now > level, lt: now < level },
-    ...{ inside: inside(now), outside: !inside(now), exit: inside(before) && !inside(now) },
-    enter: (before < lower || before > level) && inside(now),
-    move_up: past.some((value) => Math.round(now - value) >= level),
-    move_down: past.some((value) => Math.round(value - now) >= level),
-    event: cond.event === "price_up" ? before <= 0 && now > 0 : before >= 0 && now < 0,
-  }[cond.op];
-  return { holds, bar: cond.source || cond.line ? bars[closed].time : moves ? bars[closed + 1].time : undefined };
+  const holdsAfter = (before: number) => {
+    const [up, down] = [before < level && now >= level, before > level && now <= level];
+    return {
+      ...{ cross: up || down, cross_up: up, cross_down: down, gt: now > level, lt: now < level },
+      ...{ inside: inside(now), outside: !inside(now), exit: inside(before) && !inside(now) },
+      enter: (before < lower || before > level) && inside(now),
+      move_up: past.some((value) => Math.round(now - value) >= level),
+      move_down: past.some((value) => Math.round(value - now) >= level),
+      event: cond.event === "price_up" ? before <= 0 && now > 0 : before >= 0 && now < 0,
+    }[cond.op];
+  };
+  const isFirst = start?.above && start.bar === bars[closed - 1].time;
+  const holds =
+    (isFirst && holdsAfter(level + start.above!)) || (!(isFirst && cond.op === "cross") && holdsAfter(last));
+  const bar = cond.source || cond.line ? bars[closed].time : moves ? bars[closed + 1].time : undefined;
+  return { holds, bar, above: forming === undefined ? undefined : forming - level };
 }
 
 const kindOf = (alert: PriceAlert) => `${alert.line ? "line" : alert.source ? "study" : "price"} ${alert.op}`;
@@ -159,7 +179,7 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
   }
   priceAlerts.set(alerts);
 
-  const setOn = new Map<string, number | undefined>();
+  const setOn = new Map<string, Start>();
   const firings = alerts.map((): { at: number; bar?: number; bid: number; moved?: boolean }[] => []);
   let watcher = new AlertWatcher(undefined);
   let last: Record<string, Look> | undefined;
@@ -176,11 +196,13 @@ test("a thousand alerts of every kind fire exactly when a second reading of the 
       const stands = before && before.bar === undefined && !before.moved;
       const done = before && (alert.trigger === "once" || stands || now - before.at < 60_000);
       if (alert.state === "active" && !done && now < (expires ?? Infinity)) {
-        const [main, ...extras] = [alert, ...and].map((one) => judge(one, tf, seen[symbol], last?.[symbol].bid, lines));
+        const [main, ...extras] = [alert, ...and].map((one) =>
+          judge(one, tf, seen[symbol], last?.[symbol].bid, lines, one === alert ? setOn.get(id) : undefined),
+        );
         const sameBar = main.bar !== undefined && main.bar === before?.bar;
         // What happened on the bar that was the last closed one when the alerts were set doesn't count.
-        if (pass === 0 && /^(cross|enter|exit|event)/.test(alert.op)) setOn.set(id, main.bar);
-        const over = main.bar !== undefined && main.bar === setOn.get(id);
+        if (pass === 0 && /^(cross|enter|exit|event)/.test(alert.op)) setOn.set(id, main);
+        const over = main.bar !== undefined && main.bar === setOn.get(id)?.bar;
         if (main.holds && !sameBar && !over && extras.every(({ holds }) => holds))
           firings[i].push({ at: now, bar: main.bar, bid });
       }

@@ -17,7 +17,7 @@ export type AskAppAlerts = (
 ) => Promise<unknown>;
 
 /** The fields that the window writes by itself: an alert's firings, and the account that has its drawn lines. */
-const SELF_WRITTEN = ["state", "count", "lastFired", "firedBid", "lastStamp", "held", "account"];
+const SELF_WRITTEN = ["state", "count", "lastFired", "firedBid", "lastStamp", "setFrom", "held", "account"];
 
 /** Those by which the window knows whether one has fired since it told of it. */
 const FIRINGS = ["count", "lastFired"];

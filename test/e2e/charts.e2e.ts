@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ChartViewAnswer } from "../../shared/chart-view.ts";
 import { freshData } from "./data.ts";
@@ -107,6 +108,11 @@ test("an AI moves the chart; the user divides it, and finds all as it was left",
   await button("mine").click();
   await frame("Chart 3: EURUSD M15").locator("canvas").waitFor();
   expect(await divider.getAttribute("aria-valuenow")).toBe("12");
+  // Even the narrowest gets all the room.
+  await frame("Chart 1").getByRole("button", { name: "Enlarge this chart" }).click();
+  const widthOf = async (part: Locator) => (await part.boundingBox())?.width;
+  await expect.poll(() => widthOf(frame("Chart 1"))).toBe(await widthOf(page.locator(".mk-grid")));
+  await button("Show all charts").click();
 
   // An edit of the settings shows at once, and is gone with Escape; a template made of it stays.
   await button("Enlarge this chart").nth(1).click();

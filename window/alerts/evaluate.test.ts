@@ -102,6 +102,28 @@ test("an alert that is set on a weekend waits for a bar of the next week", () =>
   expect(counts).toEqual([0, 0, 0, 1]);
 });
 
+test.each([
+  ["cross", [4], 1],
+  ["cross", [6], 0],
+  ["cross", [6, 4], 1],
+  ["cross_down", [4], 1],
+  ["cross_up", [6], 1],
+] as const)(
+  "set at 6 while the last bar closed at 4, %s at 5 counts from there on closes at %j",
+  (op, closes, count) => {
+    const points = [0, 3600].map((after) => ({ t: Date.UTC(2024, 0, 1) / 1000 + after, p: 5 }));
+    const drawings = [unsavedDrawing(7, "", { kind: "extended", points })];
+    const level = { op, price: 5, source: studySource("sma", "ma", { n: 1 }) };
+    let alerts = [alertWith({ op, price: 0, line: { drawing: 7, name: "" } }), alertWith(level)];
+    for (let closed = 0; closed <= closes.length; closed++) {
+      const candles = candlesOf([4, 4, 4, ...closes.slice(0, closed), 6]);
+      const read = (_: PriceAlert, condition: AlertCondition) => alertReading(condition, candles, 6, "a", { drawings });
+      alerts = evaluateAlerts(alerts, new Map(), () => undefined, closed, read).next ?? alerts;
+    }
+    expect(alerts.map((alert) => alert.count)).toEqual([count, count]);
+  },
+);
+
 test.each<[string, Partial<PriceAlert>, Partial<PriceAlert> | undefined]>([
   ["fires once", {}, { state: "fired", count: 1, lastFired: 60_000 }],
   ["is held for a minute", { trigger: "every", lastFired: 1 }, undefined],

@@ -89,6 +89,15 @@ export function evaluateAlerts(
     return reading !== null && conditionMet(condition, reading, alert.digits);
   }
 
+  /** On the first bar that closes since it was set, a crossing counts from where the value stood then. */
+  function happens(alert: PriceAlert, reading: AlertReading): boolean {
+    const { setFrom, op, price } = alert;
+    if (!setFrom || setFrom.stamp !== reading.before) return holds(alert, alert, reading);
+    const prev = (reading.level ?? price) + setFrom.above;
+    // Whoever names the direction may also wait for the close that confirms what the price has just done.
+    return holds(alert, alert, { ...reading, prev }) || (op !== "cross" && holds(alert, alert, reading));
+  }
+
   /** What can't be read now, also how far back a move began, changes nothing. */
   function heldBy(alert: PriceAlert): PriceAlert["held"] {
     if (!mayRepeatCase(alert) && !(alert.held?.early && opensCaseWhile(alert))) return undefined;
@@ -119,16 +128,19 @@ export function evaluateAlerts(
     const present = read(alert, alert);
     if (!present) return alert;
     const reading = { ...present, now: met ?? present.now };
-    const { stamp, over = stamp } = reading;
-    if (stamp !== undefined) {
-      if (alert.lastStamp === undefined && isHappening(alert.op)) return { ...alert, lastStamp: over };
+    const { stamp, over = stamp, above } = reading;
+    if (over !== undefined) {
+      if (alert.lastStamp === undefined && isHappening(alert.op)) {
+        // Right on its level, it stands on neither side.
+        return { ...alert, lastStamp: over, setFrom: above ? { stamp: over, above } : undefined };
+      }
       if (alert.lastStamp === stamp || alert.lastStamp === over) return alert;
     }
     // A price that stands still is no news: the market may be closed, or MT5 without its broker.
     if (alert.firedBid !== undefined) return alert;
     const every = alert.trigger === "every";
     if (every && alert.lastFired !== undefined && isFresh(alert.lastFired, now, EVERY_HOLD_MS)) return alert;
-    if (!holds(alert, alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
+    if (!happens(alert, reading) || alert.and?.some((extra) => !holds(alert, extra))) return alert;
 
     const state = every ? "active" : "fired";
     const after: PriceAlert = {

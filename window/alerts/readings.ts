@@ -20,6 +20,10 @@ export interface AlertReading {
   level?: number;
   /** When the bar read opened; none from bid to bid. */
   stamp?: number;
+  /** When the bar before that one opened. */
+  before?: number;
+  /** How far above its level the value stands on the bar that is still forming. */
+  above?: number;
   /** When the newest bar opened, if that bar is over too: while the market is closed, none follows it. */
   over?: number;
 }
@@ -54,16 +58,22 @@ interface ReadingSources {
 function lineReading(
   { line }: AlertCondition,
   candles: readonly Candle[],
+  bid: number | undefined,
   { drawings, barSeconds, calendar }: ReadingSources,
 ): AlertReading | null {
   const drawing = drawings?.find(({ id }) => id === line?.drawing);
   if (!drawing || !isTrendLineKind(drawing.kind)) return null;
   const times = barTimes(candles, barSeconds, calendar);
   const at = lastClosed(candles);
-  const [before, level] = [at - 1, at].map((index) => trendLineLevel(drawing.kind, drawing.points, times, index));
+  const levelAt = (index: number) => trendLineLevel(drawing.kind, drawing.points, times, index);
+  const [before, level, forming] = [at - 1, at, at + 1].map(levelAt);
   if (before === null || level === null) return null;
-  // The earlier close moves along with the line, so that each is compared with the line on its own bar.
-  return { prev: candles[at - 1].close - before + level, now: candles[at].close, level, stamp: stampOf(candles[at]) };
+  return {
+    // The earlier close moves along with the line, so that each is compared with the line on its own bar.
+    ...{ prev: candles[at - 1].close - before + level, now: candles[at].close, level },
+    ...{ stamp: stampOf(candles[at]), before: stampOf(candles[at - 1]) },
+    above: bid === undefined || forming === null ? undefined : bid - forming,
+  };
 }
 
 function studyEventReading(
@@ -101,7 +111,7 @@ export function alertReading(
   const { op, source, line, bars = 1 } = condition;
   const at = lastClosed(candles);
   if (!source) {
-    if (line) return lineReading(condition, candles, sources);
+    if (line) return lineReading(condition, candles, bid, sources);
     if (bid === undefined) return null;
     const closes = Array.from({ length: bars }, (_, i) => candles[at + 1 - bars + i]?.close);
     const back = moveStart(op, closes);
@@ -116,8 +126,10 @@ export function alertReading(
   const now = valueAt(at);
   if (now === null) return null;
   const { close } = candles[at];
+  const forming = valueAt(at + 1);
   return {
-    ...{ prev: valueAt(at - 1), now, close, stamp: stampOf(candles[at]) },
+    ...{ prev: valueAt(at - 1), now, close, stamp: stampOf(candles[at]), before: stampOf(candles[at - 1]) },
+    above: forming === null ? undefined : forming - condition.price,
     ...(isMoveOp(op) && {
       back: moveStart(
         op,

@@ -102,6 +102,11 @@ export const priceAlert = alertCondition.extend({
    * on a bar: the newest one that had closed when it was set.
    */
   lastStamp: z.number().optional().catch(undefined),
+  /**
+   * Where it waits for a crossing on closed bars: how far above its level the value stood when it was set, while the bar
+   * after `stamp` was forming. From there that bar's close is judged, since its user saw the value on that side.
+   */
+  setFrom: z.object({ stamp: z.number(), above: z.number() }).optional().catch(undefined),
   /** When nobody watched it for so long that only the last `bars` of what had closed could be looked at after. */
   unseen: z.object({ from: z.number(), to: z.number(), bars: z.int() }).optional().catch(undefined),
   /** The account on which it was made, whose prices it watches. An old alert may have none, and watches the active one's. */

@@ -16,11 +16,13 @@ import {
   chooseLayout,
   closeChart,
   followMainChart,
+  maxedChart,
   openWorkspace,
   resizeSplit,
   savedWorkspaces,
   saveWorkspace,
   shownCharts,
+  toggleMaxed,
   toggleSync,
 } from "./multi-chart.ts";
 import { placeOf } from "./places.ts";
@@ -121,6 +123,16 @@ test("a change stays with its chart unless it is synced", () => {
   expect(charts()).toBe("*BTC D1, BTC D1, BTC D1");
   applyTfSet(READY_TIMEFRAME_SETS[0]);
   expect(charts()).toBe("*BTC M1, BTC M5, BTC M15");
+});
+
+test("an enlarged chart stays so while another screen is shown, but not on another account", () => {
+  show(4);
+  toggleMaxed(1);
+  resetScreenStores();
+  enter(`demo:${accounts}`);
+  expect(maxedChart.get()).toBe(1);
+  enter("other");
+  expect(maxedChart.get()).toBeNull();
 });
 
 test("an account's charts are read before anything is written over them", () => {

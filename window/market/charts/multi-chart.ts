@@ -4,11 +4,11 @@ import { t } from "../../../shared/i18n/t.ts";
 import { actorNow } from "../../base/data/actor.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { holdPresses } from "../../base/state/held-presses.ts";
+import { store } from "../../base/state/store.ts";
 import { stored, storedBy } from "../../base/state/stored.ts";
 import { isOperated } from "../../base/state/untaken-presses.ts";
 import { aiAllow } from "../../base/widgets/ai-marks.ts";
 import { offerTakeBack } from "../../base/widgets/take-back.tsx";
-import { screenStore } from "../screen-store.ts";
 import { chosenSymbol, chosenTimeframe, gotoRequest, setSymbol, setTimeframe } from "../state.ts";
 import {
   applyChartLayout,
@@ -48,8 +48,8 @@ export function setWorkspaces(list: ChartWorkspace[], account = currentAccountKe
   if (list.length <= MAX_WORKSPACES) workspacesOf(account).set(list);
 }
 
-/** The chart that is shown alone. */
-export const maxedChart = screenStore<number | null>(null);
+/** The chart that is shown alone. It outlives the screen: whoever comes back from another one finds it as it was. */
+export const maxedChart = store<number | null>(null);
 
 /** The symbol that the user last knew the active chart by, while others have given it another and nobody has told them. */
 const known = stored("zuv.symbol-known", z.string(), "");
@@ -154,6 +154,7 @@ export const isOtherSymbol = (): boolean => meant !== undefined && meant !== cho
  */
 export function followMainChart(account: string | undefined): () => void {
   const { slots, active } = arrangementOf(account).get();
+  if (followed !== account) maxedChart.set(null);
   // Who is led to a symbol wants to see it now.
   if (ledHere) placeOf(account, slots[active]?.id).left = undefined;
   else if (followed !== account && slots[active]) {

@@ -11,6 +11,8 @@ import { movedDivider } from "./divider.ts";
 import "./splitters.css";
 
 const KEY_STEP = 0.02;
+/** An enlarged chart stands alone in its split, and parts whose shares come to less than 1 leave some of that empty. */
+const FULL = 100;
 
 interface Grid {
   sizes: SplitSizes | undefined;
@@ -99,7 +101,7 @@ function Split({ node, path, parts, sizes, onSizes }: SplitProps) {
               onKeyDown={(event) => onKeyDown(event, at)}
             />
           )}
-          <div className="mk-part" style={{ flexGrow: weights[at] }}>
+          <div className="mk-part" style={{ flexGrow: FULL * weights[at] }}>
             {part}
           </div>
         </Fragment>
