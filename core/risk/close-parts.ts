@@ -88,26 +88,26 @@ async function whyNoMore(
 
 /**
  * For positions that were to close together: closes in parts those that the broker refuses for their size, since the expert
- * hears of no refusal. Answers why any of them stays open.
+ * hears of no refusal. Answers why each of those stays open, if it does.
  */
 export async function closeTooLarge(
   guard: TradeGuard,
   preview: StoredPreview,
   { only_profit, tickets: _, ...request }: CloseManyRequest,
   tickets: readonly number[],
-): Promise<Reason[]> {
+): Promise<ReadonlyMap<number, readonly Reason[]>> {
   const { broker, opts } = guard;
   const listed = async () => (await broker.getPositions()).filter(({ ticket }) => tickets.includes(ticket));
   const open = await listed();
   const infos = await infosFor(broker, open);
   const partsOfAll = ({ symbol, volume }: Position) => partsOf(volume, infos.get(symbol));
   const isTooLarge = (position: Position) => partsOfAll(position).length > 1;
-  if (!open.some(isTooLarge)) return [];
+  if (!open.some(isTooLarge)) return new Map();
   await sleep(REFUSED_MS);
   const meant = (await listed()).filter(
     (position) => isTooLarge(position) && (!only_profit || (position.profit > 0 && !isEatenBySwap(position))),
   );
-  const close = async (position: Position) => {
+  const close = async (position: Position): Promise<readonly Reason[]> => {
     const { ticket, volume } = position;
     const one: CloseRequest = { ...request, action: "close", ticket, volume };
     try {
@@ -121,5 +121,5 @@ export async function closeTooLarge(
       return error instanceof NoAnswerError ? [] : [because("close_refused", { ticket, why: reasonsOf(error) })];
     }
   };
-  return (await Promise.all(meant.map(close))).flat();
+  return new Map(await Promise.all(meant.map(async (one) => [one.ticket, await close(one)] as const)));
 }

@@ -111,3 +111,22 @@ test("what was closed of a position right before is no part of its close", async
     result: { sent: [{ ticket, filled_volume: 0.01 }], why },
   });
 });
+
+test("a position whose rest another close takes meanwhile is told with the part that this one has closed", async () => {
+  const { guard, terminal, told } = await hastyTerminal();
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.04, own: true });
+  terminal.account.filledPart = 0.25;
+  const { confirm_token } = await guard.previewCloseMany([ticket]);
+  const takeRest = ({ action }: { action?: string }) => {
+    // The broker is asked why some of it is still open.
+    if (action === "close") terminal.close(ticket);
+    return false;
+  };
+  terminal.fault("trade", { match: takeRest });
+  const answer = await guard.confirm(confirm_token);
+  const [, { ticket: deal }] = terminal.account.deals.filter(({ position_id }) => position_id === ticket);
+  const sent = [{ ticket, filled_volume: 0.01, deal }];
+  const why = [{ code: "rest_closed", facts: { ticket, filled: 0.01, volume: 0.04 } }];
+  expect(answer).toMatchObject({ fate: "sent", result: { sent, skipped: [], why } });
+  expect(told).toEqual([]);
+});

@@ -2,10 +2,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because, reasonsOf } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { inTimeOrder, isClosing, lotsLeft } from "../analysis/deals.ts";
+import { filledWith, inTimeOrder, isClosing, lotsLeft } from "../analysis/deals.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
-import type { TradeReply } from "../bridge/records.ts";
+import type { Deal, TradeReply } from "../bridge/records.ts";
 import type { Broker } from "../broker/broker.ts";
 import { assertGone } from "../broker/line.ts";
 import { steadyNow } from "../steady-clock.ts";
@@ -38,8 +38,8 @@ const ticketsOf = (list: unknown): { ticket: number; profit?: number }[] => (Arr
 /**
  * The expert answers a request to close several positions once it has asked the broker for each. Waits until they are gone,
  * moves those that stay from the reply's `sent` to its `skipped`, and tells the user of them, and why where that is known. Of
- * which the broker has closed a part, that part is noted in `sent`, and so is what has opened again. Answers what there is to
- * say where nobody knows what becomes of some. `leftAt`: when the request left.
+ * which the broker has closed a part, that part is noted in `sent`, also where another close has taken the rest meanwhile; so is
+ * what has opened again. Answers what there is to say where nobody knows what becomes of some. `leftAt`: when the request left.
  */
 export async function noteUnclosed(
   guard: TradeGuard,
@@ -54,9 +54,9 @@ export async function noteUnclosed(
   const asked = Array.isArray(sent)
     ? ticketsOf(sent).map(({ ticket }) => ticket)
     : request.tickets.split(",").map(Number);
-  const refused = await closeTooLarge(guard, preview, request, asked).catch((error): Reason[] => {
+  const inParts = await closeTooLarge(guard, preview, request, asked).catch((error) => {
     opts.log?.("whether a position is too large for one close could not be read:", errorText(error));
-    return [];
+    return new Map<number, readonly Reason[]>();
   });
   const late = await stillOpen(
     broker,
@@ -67,15 +67,26 @@ export async function noteUnclosed(
   const untraded = await untradedAmong(broker, request, late);
   const isUntraded = ({ symbol }: Closing) => untraded.has(symbol);
   const open = await stillOpen(broker, late, QUIET_MS, isUntraded);
-  if (open.length === 0) return [];
-
   const lotsOf = (ticket: number) => heldEach?.of.get(ticket)?.volume ?? 0;
-  const byDeals = await closedSince(broker, leftAt).catch((error) => {
+  const isOpen = ({ ticket }: Closing) => open.some((one) => one.ticket === ticket);
+  const hadRest = ({ ticket, volume = Number.POSITIVE_INFINITY }: Closing) => volume < lotsOf(ticket) - NOISE;
+  const gone = late.filter((one) => hadRest(one) && !isOpen(one)).map((one) => ({ ...one, volume: 0 }));
+  if (open.length === 0 && gone.length === 0) return [];
+
+  const byDeals = await closedSince(broker, leftAt, inParts).catch((error) => {
     opts.log?.("what was closed of positions could not be read:", errorText(error));
-    return () => 0;
+    return () => undefined;
   });
-  const closedOf = ({ ticket, volume = Number.POSITIVE_INFINITY }: Closing) =>
-    Math.max(0, fixed(lotsOf(ticket) - volume, 8), byDeals(ticket, lotsOf(ticket), volume));
+  const closes = new Map(
+    [...open, ...gone].map(({ ticket, volume = Number.POSITIVE_INFINITY }): [number, OwnClose] => {
+      const held = lotsOf(ticket);
+      return [ticket, byDeals(ticket, held, volume) ?? { lots: Math.max(0, fixed(held - volume, 8)) }];
+    }),
+  );
+  const closedOf = ({ ticket }: Closing) => closes.get(ticket)?.lots ?? 0;
+  const overtaken = new Map(
+    gone.flatMap((one) => (closedOf(one) < lotsOf(one.ticket) - NOISE ? [[one.ticket, closedOf(one)]] : [])),
+  );
   const again = new Map(
     open.flatMap((one) =>
       one.volume && closedOf(one) >= lotsOf(one.ticket) - NOISE ? [[one.ticket, one.volume]] : [],
@@ -92,11 +103,12 @@ export async function noteUnclosed(
       .map((one) => {
         const { ticket, profit } = one;
         if (again.has(ticket)) return { ...one, filled_again: again.get(ticket) };
-        const filled = parts.get(ticket);
+        const filled = parts.get(ticket) ?? overtaken.get(ticket);
         if (!filled) return one;
         // The expert gives that of all that it was to close.
         const ofPart = profit !== undefined && { profit: fixed((profit * filled) / lotsOf(ticket), 2) };
-        return { ...one, ...ofPart, filled_volume: filled };
+        const deal = closes.get(ticket)?.deal;
+        return { ...one, ...ofPart, filled_volume: filled, ...(deal && { deal }) };
       });
     const left = tickets.map((ticket) => ({ ticket, reason: unsure.includes(ticket) ? "open" : "refused" }));
     reply.skipped = [...ticketsOf(skipped), ...left];
@@ -110,7 +122,10 @@ export async function noteUnclosed(
     ...[...parts].map(([ticket, filled]) => because("closed_in_part", { ticket, filled, volume: lotsOf(ticket) })),
     ...[...again].map(([ticket, volume]) => because("filled_again", { ticket, volume })),
   ];
-  const why = [...unclosed, ...inPart, ...refused];
+  const restClosed = [...overtaken].map(([ticket, filled]) =>
+    because("rest_closed", { ticket, filled, volume: lotsOf(ticket) }),
+  );
+  const why = [...unclosed, ...inPart, ...restClosed, ...open.flatMap(({ ticket }) => inParts.get(ticket) ?? [])];
   addWarnings(reply, why);
   const tell = (event: "refused" | "warning", why: readonly Reason[], isMeant: (ticket: number) => boolean) => {
     const symbols = new Set(open.flatMap((one) => (isMeant(one.ticket) ? one.symbol : [])));
@@ -119,7 +134,7 @@ export async function noteUnclosed(
   tell("refused", unclosed, (ticket) => tickets.includes(ticket));
   tell("warning", inPart, (ticket) => !tickets.includes(ticket));
   if (tickets.length > 0) return why;
-  noteTrouble(guard, token, why);
+  if (why.length > 0) noteTrouble(guard, token, why);
   return [];
 }
 
@@ -141,23 +156,36 @@ async function untradedAmong(
   return untraded;
 }
 
+/** What a request has closed of a position. */
+interface OwnClose {
+  lots: number;
+  /** One of its deals, where they are all of one order. */
+  deal?: number;
+}
+
 /**
- * The lots that were closed of a position since then. Its order may have filled further, so what is open doesn't tell. Deals
- * are told to the second, and others may have closed a part right before: only those count that lead from what it `held` to
- * what is open `now`.
+ * What was closed of a position by a request that left then. Its order may have filled further, so what is open doesn't tell.
+ * Deals are told to the second, and others may have closed a part right before: only those count that lead from what it `held`
+ * to what is open `now`. Of these the first order is the request's own, unless that went out `inParts`: the rest may have been
+ * closed by another since.
  */
 async function closedSince(
   broker: Broker,
   leftAt: number,
-): Promise<(ticket: number, held: number, now: number) => number> {
+  inParts: ReadonlyMap<number, unknown>,
+): Promise<(ticket: number, held: number, now: number) => OwnClose | undefined> {
   const deals = await broker.getHistory(1);
   const { server_time } = await broker.getAccount();
   const since = Math.floor(server_time - (Date.now() - leftAt) / 1000) - 1;
   const late = inTimeOrder(deals.filter(({ time }) => time >= since));
   return (ticket, held, now) => {
-    const own = late.filter(({ position_id }) => position_id === ticket);
-    const first = own.findIndex((_, i) => Math.abs(held + lotsLeft(own.slice(i)) - now) < NOISE);
-    return first < 0 ? 0 : sum(own.slice(first).filter(isClosing), ({ volume }) => volume);
+    const all = late.filter(({ position_id }) => position_id === ticket);
+    const first = all.findIndex((_, i) => Math.abs(held + lotsLeft(all.slice(i)) - now) < NOISE);
+    const closes = first < 0 ? [] : all.slice(first).filter(isClosing);
+    if (closes.length === 0) return undefined;
+    const lotsIn = (some: readonly Deal[]) => sum(some, ({ volume }) => volume);
+    const [{ ticket: deal }] = closes;
+    return inParts.has(ticket) ? { lots: lotsIn(closes) } : { lots: lotsIn(filledWith(closes, deal)), deal };
   };
 }
 

@@ -586,6 +586,11 @@ export const CONFIRMING_REASONS = {
     id: "Posisi #{ticket} baru ditutup {filled} dari {volume} lot. Sisanya masih terbuka.",
     en: "Only {filled} of {volume} lots of position #{ticket} were closed. The rest is still open.",
   }),
+  rest_closed: wording<{ ticket: number; filled: number; volume: number }>({
+    ai: "this closed only {filled} of {volume} lots of position {ticket}: another close has taken the rest meanwhile",
+    id: "Dari posisi #{ticket}, yang ini menutup {filled} dari {volume} lot. Sisanya sudah ditutup lewat penutupan lain.",
+    en: "Of position #{ticket}, this closed {filled} of {volume} lots. Another close has taken the rest.",
+  }),
   filled_again: wording<{ ticket: number; volume: number }>({
     ai: "position {ticket} was closed, but its order has filled further meanwhile: {volume} lots are open again. Tell the user",
     id: "Posisi #{ticket} sudah ditutup, tetapi ordernya terisi lagi: {volume} lot terbuka.",

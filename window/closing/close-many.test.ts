@@ -462,6 +462,28 @@ test("closes whose answer is late are done once nothing is open", async () => {
   expect(outcome).toMatchObject({ rows: [{}, {}, {}, {}, {}], notes: [] });
 });
 
+test("where a part was left before all were gone, the answer tells what these closes have closed", async () => {
+  let answer = () => {};
+  lateMany = new Promise((done) => {
+    answer = done;
+  });
+  open = open.slice(0, 2);
+  const all = [...open];
+  result = { sent: all.map(({ ticket }) => ({ ticket, profit: 5, filled_volume: 0.05, deal: 70 + ticket })) };
+  let looks = 0;
+  onLook = () => {
+    open = ++looks === 1 ? open.map((one) => ({ ...one, volume: 0.05 })) : [];
+    if (looks === 2) answer();
+  };
+  expect(await closeManyTogether(all, false, run, outside)).toMatchObject({
+    rows: [
+      { ticket: 1, volume: 0.05, profit: 5, deal: 71 },
+      { ticket: 2, volume: 0.05, profit: 5, deal: 72 },
+    ],
+    open: [1, 2],
+  });
+});
+
 test("of closes whose answer was lost, those that their stops have closed count with what that brought", async () => {
   refuse = { confirm_trade: LOST };
   onLook = () => {

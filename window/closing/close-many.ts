@@ -204,7 +204,7 @@ async function sendTogether(
   const answer = preview.ok
     ? await confirmOrGone<{ sent?: unknown; would_close?: unknown; skipped: unknown; why?: readonly Reason[] }>(
         preview.data,
-        tickets,
+        tickets.map((ticket) => ({ ticket, volume: held.find((one) => one.ticket === ticket)?.volume })),
         run,
         outside,
         (open) => void progress(open),
@@ -300,12 +300,12 @@ function withLots(position: ListedPosition, volume = position.volume): ListedPos
   return { ...position, volume, profit: profit * share, countedSwap: countedSwap * share };
 }
 
-function rowOf(position: ListedPosition, { profit, price, filled_volume }: Sent, { factsOf }: CloseRun) {
+function rowOf(position: ListedPosition, { profit, price, filled_volume, deal }: Sent, { factsOf }: CloseRun) {
   const { volume, countedSwap = 0 } = position;
   const lots = filled_volume ?? volume;
   const ofPart = (amount: number) => (amount * lots) / volume;
   const result = profit === undefined ? ofPart(position.profit) : profit + ofPart(countedSwap);
-  return receiptRowOf({ ...position, volume: lots, profit: result }, factsOf, price);
+  return { ...receiptRowOf({ ...position, volume: lots, profit: result }, factsOf, price), deal };
 }
 
 /** Watches the sent positions go, for as long as any still does. `left`: those that are still there. */

@@ -1,3 +1,4 @@
+import { NOISE } from "../../core/analysis/round.ts";
 import type { TradeReply } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ConfirmResult, TradePreview } from "../../shared/orders.ts";
@@ -95,8 +96,9 @@ export interface Sent {
   /** Of what was closed, without its swap. */
   profit?: number;
   price?: number;
-  /** Where the broker has closed only a part of it: its lots. */
+  /** Where the broker has closed only a part of it: its lots, and one of the deals. */
   filled_volume?: number;
+  deal?: number;
   /** Where its order has filled further since: the lots that are open now. */
   filled_again?: number;
 }
@@ -115,12 +117,12 @@ export async function openPositions(account: string, outside: CloseOutside) {
 }
 
 /**
- * Sends a close. When the broker's answer is late or lost, it is enough that none of the positions is open. `mode`: as its user
- * pressed.
+ * Sends a close. When the broker's answer is late or lost, it is enough that none of the positions is open, unless a part of one
+ * was left: another close may have taken that. `closing`: with the lots that they held right before. `mode`: as its user pressed.
  */
 export async function confirmOrGone<Reply extends object>(
   preview: TradePreview,
-  tickets: readonly number[],
+  closing: readonly { ticket: number; volume?: number }[],
   { account, mode }: { account: string; mode?: ExecutionMode },
   outside: CloseOutside,
   onLook?: (open: ReadonlyMap<number, ListedPosition>) => void,
@@ -133,11 +135,13 @@ export async function confirmOrGone<Reply extends object>(
   if (preview.mode !== "LIVE") return answered;
   const gone = async (): ReturnType<typeof confirm<Partial<Reply>>> => {
     await outside.sleep(LATE_MS);
+    let hadRest = false;
     while (outside.now() < end) {
       const open = await openPositions(account, outside);
-      if (open && !tickets.some((ticket) => open.has(ticket))) {
-        return { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
+      if (open && !closing.some(({ ticket }) => open.has(ticket))) {
+        return hadRest ? answered : { ok: true, data: { mode: "LIVE", executed: true, result: {} } };
       }
+      hadRest ||= closing.some(({ ticket, volume = 0 }) => (open?.get(ticket)?.volume ?? volume) < volume - NOISE);
       if (open) onLook?.(open);
       await outside.sleep(LOOK_MS);
     }
@@ -251,7 +255,7 @@ export async function closePositionNow(
   const turned = held && turnedRound(ticket, seen.type, held.side);
   if (turned) return { ok: false, text: toUser(turned) };
   if (onlyProfit && data.estimated_result <= 0) return profitless(ticket);
-  const answer = await confirmOrGone<Reply>(data, [ticket], { account, mode }, outside);
+  const answer = await confirmOrGone<Reply>(data, [{ ...held, ticket }], { account, mode }, outside);
   if (!answer.ok && isGone(answer)) return alreadyClosed(ticket);
   if (!answer.ok && isFor(answer.why, "positions_without_profit")) return profitless(ticket);
   if (!answer.ok && hasChanged(answer)) return closePositionNow(seen, account, outside, press);

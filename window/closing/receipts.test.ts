@@ -104,6 +104,11 @@ test("of two closes of the same position that end at once, one receipt has its m
   // The first had closed only a part of it.
   pushCloseReceipt(report({ begun: sent, account: "B", rows: [{ ...row(1, 4), volume: 0.2 }] }));
   expect(shown()).toEqual([[2, 3], [1], [1]]);
+  // Here the rest was closed while the first was still waited for.
+  pushCloseReceipt(report({ begun: sent, account: "C", rows: [row(1, 5)], open: [1] }));
+  pushCloseReceipt(report({ begun: sent, account: "C", rows: [row(1, 5)] }));
+  expect(shown().slice(1)).toEqual([[1], [1]]);
+  expect(closeReceipts.get().slice(1)).toMatchObject([{ account: "C" }, { account: "C" }]);
 });
 
 test("estimates until the history has every close, and no deal older than the close itself", () => {

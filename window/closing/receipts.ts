@@ -88,8 +88,11 @@ function mostRecent(receipts: readonly CloseReceiptRecord[]): readonly CloseRece
 }
 
 /** Of what is left open, the later of two closes tells. */
-function dropOvertaken(by: Pick<CloseReport, "account" | "rows" | "open">): void {
-  const stays = (earlier: CloseReport) => !isOvertaken(earlier, by);
+function dropOvertaken(
+  by: Pick<CloseReport, "account" | "rows" | "open">,
+  isMeant: (earlier: CloseReport) => boolean = () => true,
+): void {
+  const stays = (earlier: CloseReport) => !isMeant(earlier) || !isOvertaken(earlier, by);
   gone = gone.filter(stays);
   if (!closeReceipts.get().every(stays)) closeReceipts.update((all) => all.filter(stays));
 }
@@ -120,7 +123,8 @@ export function pushCloseReceipt(done: CloseReport): void {
   const report = withoutTold(done);
   if (report.rows.length === 0 && report.validated === 0 && report.notes.length === 0) return;
   lastId += 1;
-  dropOvertaken(report);
+  // The part that one has closed while this was under way is told nowhere else.
+  dropOvertaken(report, ({ rows }) => rows.length === 0);
   closeReceipts.set(mostRecent([...closeReceipts.get(), { ...report, id: lastId, at: Date.now() }]));
   if (report.rows.length > 0) emit("zuv:closed");
 }
