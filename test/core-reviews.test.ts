@@ -155,7 +155,7 @@ test("the morning's report tells what the night left undone, and never to try a 
 
 test("an order that was found after a lost answer, and a close that turned out to be done, are told as done, once", async () => {
   const { audit } = core.rt;
-  const request = { side: "BUY", volume: 0.1 };
+  const request = { type: "market", side: "BUY", volume: 0.1 };
   const row = { symbol: "XAUUSD", account: ACCOUNT };
   begin(callerNamed("mcp"), () => {
     audit.record("unknown", { ...row, token: "lost", action: "open", request });
