@@ -1377,7 +1377,7 @@ describe("an open position", () => {
     const { id, asGuard, terminal, positions, rt, key, told } = await active();
     const [first, second] = positions;
     terminal.setPrice("XAUUSD", 1992);
-    terminal.fault("trade", { delay: 150, times: 1, match: isTrade(action, dry) });
+    terminal.fault("trade", { delay: 500, times: 1, match: isTrade(action, dry) });
     const asked =
       action === "close"
         ? asGuard("guard_close_position", { reason: "out" })
