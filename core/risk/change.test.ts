@@ -330,4 +330,16 @@ test("nor does it open by itself what could take the day there, whether it has a
   }
   const { confirm_token } = await byAi(() => guard.previewOpen(buy));
   await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("needs something left of the daily limit");
+  await expect(byAi(() => guard.quickOpen(buy))).rejects.toThrow("needs something left of the daily limit");
+});
+
+test("an entry with several targets that fits the day as a whole isn't cut short as the price moves on", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const { ask } = paper.gold;
+  paper.onAsk = (command) => {
+    if (command === "trade") paper.gold.ask += 1;
+  };
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.2, sl: ask - 2.5, tps: [2020, 2030] } as const;
+  await begin(callerNamed("mcp"), () => guard.bracket(entry));
+  expect(paper.sent).toHaveLength(2);
 });
