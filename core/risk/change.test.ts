@@ -328,9 +328,17 @@ test("nor does it open by itself what could take the day there, whether it has a
     expect(paper.sent).toHaveLength(sent);
     await guard.confirm(confirm_token);
   }
-  const { confirm_token } = await byAi(() => guard.previewOpen(buy));
+  const { confirm_token, warnings } = await byAi(() => guard.previewOpen(buy));
+  expect(warnings.join()).toContain("so only the user can send it, not an AI");
   await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("needs something left of the daily limit");
   await expect(byAi(() => guard.quickOpen(buy))).rejects.toThrow("needs something left of the daily limit");
+});
+
+test("an AI's waiting order without a stop counts with its spread, however far away it waits", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const far = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 1900, volume: 0.1 } as const;
+  await begin(callerNamed("mcp"), async () => guard.confirm((await guard.previewOpen(far)).confirm_token));
+  expect(paper.sent).toHaveLength(1);
 });
 
 test("an entry with several targets that fits the day as a whole isn't cut short as the price moves on", async () => {

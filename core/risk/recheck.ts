@@ -26,6 +26,7 @@ import {
   spreadProblems,
   symbolAllowed,
 } from "./checks.ts";
+import { entryPrice } from "./entry-price.ts";
 import type { TradeGuard } from "./guard.ts";
 import { partsJustClosed } from "./just-closed.ts";
 import { dailyLossProblems, dayResult, lossInUsd, noRoomInDay } from "./loss.ts";
@@ -33,7 +34,6 @@ import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
-import { entryPrice } from "./previews/new-order.ts";
 import type { Held, HeldEach, HeldPosition, WaitingOrder } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed, lossBeyond } from "./volume.ts";

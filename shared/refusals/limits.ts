@@ -324,7 +324,7 @@ export const LIMIT_REASONS = {
   }),
   /** For an AI that would send a new order by itself. */
   user_opens_beyond_day: wording<{ limit: "max_daily_loss_usd"; most: number }>({
-    ai: "this order could take the day's loss past the limit of {most} USD, so only the user can send it, not an AI. Nothing was sent. Tell them: where the app's window shows its slip, they can send it there. A smaller lot, a nearer stop, or closing something makes room. Closing and tightening stops still work",
+    ai: "this order could take the day's loss past the limit of {most} USD, so only the user can send it, not an AI. Tell them: where the app's window shows the slip of a preview, they can send it there. A smaller lot, a nearer stop, or closing something makes room. Closing and tightening stops still work",
     id: "Order ini bisa membuat rugi hari ini melewati batas {most} USD, jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.",
     en: "This order could take the day's loss past the limit of {most} USD, so an AI can't send it by itself. Only you can.",
   }),
