@@ -3,8 +3,8 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { sum } from "../analysis/sum.ts";
 import type { OpenRequest } from "../bridge/records.ts";
-import { theCall } from "../call/call.ts";
-import { isUsersYes } from "./declined.ts";
+import { lastingName, theCall } from "../call/call.ts";
+import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
 import { entryPrice } from "./entry-price.ts";
 import type { TradeGuard } from "./guard.ts";
 import { atStop, dayLossAtStops, dayResult, noRoomInDay } from "./loss.ts";
@@ -14,15 +14,19 @@ const limit = "max_daily_loss_usd";
 
 /**
  * Why an AI may not send these new orders, which are one trade, by itself: with their stops and all others hit, the day could
- * end beyond its limit. Its user may, who reads that in the slip. What has no stop goes while something of the limit is left.
+ * end beyond its limit. Its user may, who reads that in the slip. What has no stop goes while something of the limit is left,
+ * unless its AI has only left out the stop for which it was just told this.
  */
 export async function beyondDayProblems(guard: TradeGuard, orders: readonly OpenRequest[]): Promise<Reason[]> {
-  const { broker, limits } = guard;
+  const { audit, broker, limits, opts } = guard;
   const { by, arranged } = theCall();
   const most = limits.max_daily_loss_usd;
   if (most === null || orders.length === 0 || by.kind !== "ai" || arranged || isUsersYes()) return [];
   const [{ symbol, side }] = orders;
   const hasStop = orders.some(({ sl }) => sl);
+  if (!hasStop && audit.wasBeyondDay(opts.accountKey ?? "", lastingName(by)!, { symbol, side }, REMEMBERED_MS)) {
+    return [because("stop_left_out", { limit, symbol, side, most })];
+  }
   await broker.prime({ symbol, history: true });
   const [info, { currency, server_time }, entries] = await Promise.all([
     broker.checked.getSymbolInfo(symbol),

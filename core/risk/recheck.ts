@@ -323,6 +323,7 @@ export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[
     "others_own_stop",
     "user_loosens_stop",
     "user_opens_beyond_day",
+    "stop_left_out",
     "wider_than_ended",
   ] as const;
   if (isFor(why, "click_too_old", ...ofUsers, ...ofNews)) return true;
