@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { begin, callerNamed } from "../call/call.ts";
 import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
@@ -328,6 +328,46 @@ test("nor does it open by itself what could take the day there, whether it has a
     expect(paper.sent).toHaveLength(sent);
     await guard.confirm(confirm_token);
   }
-  const { confirm_token } = await byAi(() => guard.previewOpen(buy));
-  await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow("needs something left of the daily limit");
+  const sell = { ...buy, side: "SELL" } as const;
+  for (const [order, why] of [
+    [buy, "this one has no stop at all"],
+    [sell, "needs something left of the daily limit"],
+  ] as const) {
+    const { confirm_token, warnings } = await byAi(() => guard.previewOpen(order));
+    expect(warnings.join()).toContain(why);
+    await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow(why);
+    await expect(byAi(() => guard.quickOpen(order))).rejects.toThrow(why);
+  }
+});
+
+test("what has no stop an AI sends while something of the day is left, unless it has only left out a stop that didn't fit", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const byAi = <T>(work: () => Promise<T>, name = "Claude") => begin(callerNamed("mcp", name), work);
+  const send = async (order: object, name?: string) => {
+    const asked = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, ...order } as const;
+    const { confirm_token } = await byAi(() => guard.previewOpen(asked), name);
+    return byAi(() => guard.confirm(confirm_token), name);
+  };
+  const waiting = { type: "limit", price: 1900 } as const;
+  await send(waiting);
+  // Its preview has told it what a confirmation would.
+  await byAi(() => guard.previewOpen({ symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.1, sl: 1990 }));
+  for (const order of [{}, waiting]) await expect(send(order)).rejects.toThrow("this one has no stop at all");
+  await send({ sl: 1999 });
+  await send({ side: "SELL" });
+  await send({}, "Codex");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 11 * 60_000 });
+  await send({}).finally(() => vi.useRealTimers());
+  expect(paper.sent).toHaveLength(5);
+});
+
+test("an entry with several targets that fits the day as a whole isn't cut short as the price moves on", async () => {
+  const { guard, paper } = paperGuard({ max_daily_loss_usd: 50 });
+  const { ask } = paper.gold;
+  paper.onAsk = (command) => {
+    if (command === "trade") paper.gold.ask += 1;
+  };
+  const entry = { symbol: "XAUUSD", side: "BUY", volume: 0.2, sl: ask - 2.5, tps: [2020, 2030] } as const;
+  await begin(callerNamed("mcp"), () => guard.bracket(entry));
+  expect(paper.sent).toHaveLength(2);
 });

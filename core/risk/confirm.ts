@@ -218,8 +218,12 @@ async function recheck(
     ];
     if (problems.length === 0) problems = await recheckAgainst(guard, preview);
     if (problems.length === 0) problems = await recheckReopens(guard, preview);
-    if (problems.length === 0 && !whole) problems = await beyondDayProblems(guard, [request]);
-    if (problems.length === 0 && !whole) problems = await widerAgain(guard, [request]);
+  }
+  // No check of a quick order tells what an AI may not send by itself.
+  if (request.action === "open" && !whole) {
+    // Of an entry with several targets, the first order has answered for all.
+    if (problems.length === 0 && !preview.bracket) problems = await beyondDayProblems(guard, [request]);
+    if (problems.length === 0) problems = await widerAgain(guard, [request]);
   }
   if (request.action === "modify" || request.action === "modify_order") {
     problems = await recheckChange(guard, request, preview);

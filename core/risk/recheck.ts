@@ -26,6 +26,7 @@ import {
   spreadProblems,
   symbolAllowed,
 } from "./checks.ts";
+import { entryPrice } from "./entry-price.ts";
 import type { TradeGuard } from "./guard.ts";
 import { partsJustClosed } from "./just-closed.ts";
 import { dailyLossProblems, dayResult, lossInUsd, noRoomInDay } from "./loss.ts";
@@ -33,7 +34,6 @@ import { movedOrderProblems } from "./moved-order.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { isPart } from "./own-closes.ts";
 import { entriesBeforeOrder, goneOrder } from "./ownership.ts";
-import { entryPrice } from "./previews/new-order.ts";
 import type { Held, HeldEach, HeldPosition, WaitingOrder } from "./previews/prepared.ts";
 import { timing } from "./timing.ts";
 import { fixed, lossBeyond } from "./volume.ts";
@@ -323,6 +323,7 @@ export function asksAgain(preview: StoredPreview | Bundle, why: readonly Reason[
     "others_own_stop",
     "user_loosens_stop",
     "user_opens_beyond_day",
+    "stop_left_out",
     "wider_than_ended",
   ] as const;
   if (isFor(why, "click_too_old", ...ofUsers, ...ofNews)) return true;

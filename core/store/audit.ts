@@ -578,6 +578,17 @@ export class AuditLog {
       .map(({ ai }) => ai);
   }
 
+  /** Whether this AI was told within the last `ms` that its order could end the day beyond its limit at its stop. */
+  wasBeyondDay(account: string, ai: string, { symbol, side }: { symbol: string; side: Side }, ms: number): boolean {
+    // A preview also warns of what its AI may send.
+    const query = `SELECT 1 FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE at > ? AND symbol = ? AND request ->> 'side' = ? AND source || coalesce(':' || client, '') = ?
+       AND detail -> 'why' LIKE '%"day_loss_at_stops"%'
+       AND (outcome = 'rejected' OR detail -> 'why' LIKE '%"user_opens_beyond_day"%')`;
+    const since = new Date(Date.now() - ms).toISOString();
+    return sql(this.#db, query).get(account, since, symbol, side, ai) !== undefined;
+  }
+
   /** The automatic stops that the position was lately given, also those that it no longer has. */
   rulesSet(account: string, ticket: number): AutoRequest[] {
     const query = `SELECT request FROM ${DONE} WHERE action = 'auto' AND json_extract(request, '$.ticket') = ?`;

@@ -324,9 +324,15 @@ export const LIMIT_REASONS = {
   }),
   /** For an AI that would send a new order by itself. */
   user_opens_beyond_day: wording<{ limit: "max_daily_loss_usd"; most: number }>({
-    ai: "this order could take the day's loss past the limit of {most} USD, so only the user can send it, not an AI. Nothing was sent. Tell them: where the app's window shows its slip, they can send it there. A smaller lot, a nearer stop, or closing something makes room. Closing and tightening stops still work",
+    ai: "this order could take the day's loss past the limit of {most} USD, so only the user can send it, not an AI. Tell them: where the app's window shows the slip of a preview, they can send it there. A smaller lot, a nearer stop, or closing something makes room. Closing and tightening stops still work",
     id: "Order ini bisa membuat rugi hari ini melewati batas {most} USD, jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.",
     en: "This order could take the day's loss past the limit of {most} USD, so an AI can't send it by itself. Only you can.",
+  }),
+  /** For an AI's new order without a stop, a moment after it was told the above of one with a stop. */
+  stop_left_out: wording<{ limit: "max_daily_loss_usd"; symbol: string; side: "BUY" | "SELL"; most: number }>({
+    ai: "a moment ago your {side} order on {symbol} was held because the day's loss could pass the limit of {most} USD at its stop, and this one has no stop at all. So for some minutes only the user can send it, not an AI. Tell them: where the app's window shows the slip of a preview, they can send it there. An order with a smaller lot or a nearer stop, so that it fits, still works",
+    id: "Order {side} {symbol} dari AI barusan tertahan karena di SL-nya rugi hari ini bisa melewati batas {most} USD, dan order ini tidak punya SL sama sekali. Jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.",
+    en: "An AI's {side} order on {symbol} was held a moment ago because its SL could take the day's loss past the limit of {most} USD, and this one has no SL at all. So an AI can't send it by itself. Only you can.",
   }),
   /** For an AI that would remove it by itself, or move it away. */
   users_own_stop: wording<{ tickets: readonly number[] }>({

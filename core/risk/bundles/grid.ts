@@ -7,6 +7,7 @@ import { sum } from "../../analysis/sum.ts";
 import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith, usdBeside } from "../../broker/usd-rates.ts";
+import { beyondDayProblems } from "../beyond-day.ts";
 import { entriesLimit, insideSpreadWarnings, nettingProblems, roomProblems } from "../checks.ts";
 import { distanceProblems, gridDistanceWarnings } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -137,7 +138,9 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   } else warnings.push(...marginCallWarnings(account, levelAt(standing, legs.at(-1)!.price)));
   const stops = new Set(legs.flatMap(({ sl }) => sl ?? []));
   warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
-  if (guard.limits.max_daily_loss_usd !== null && totals.loss_if_all_sl !== null) {
+  const beyondDay = await beyondDayProblems(guard, ordersOf(made));
+  if (beyondDay.length > 0) warnings.push(...beyondDay);
+  else if (guard.limits.max_daily_loss_usd !== null && totals.loss_if_all_sl !== null) {
     const day = await dayResult(guard, account.server_time, entries);
     const sl = request.side === "BUY" ? Math.min(...stops) : Math.max(...stops);
     const asked = { info, sl, loss: -totals.loss_if_all_sl, volume: totals.volume };

@@ -10,6 +10,7 @@ import { isoFromUnix } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { asProgram, theCall } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
+import { beyondDayProblems } from "../beyond-day.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { type GridGroup, groupGrids } from "../bundles/group-grids.ts";
 import { joinedRiskProblems } from "../change.ts";
@@ -30,6 +31,7 @@ import {
 } from "../checks.ts";
 import { costlyWarnings } from "../costly.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
+import { entryPrice } from "../entry-price.ts";
 import { lookForLost } from "../found-again.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { justClosed, reopens } from "../just-closed.ts";
@@ -212,7 +214,9 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
     warnings.push(because("netting_untold", { symbol }));
   }
-  if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
+  const beyondDay = isRead ? await beyondDayProblems(guard, [request]) : [];
+  if (beyondDay.length > 0) warnings.push(...beyondDay);
+  else if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
     const asked = { info, sl: ofOrder.sl!, loss: -ofOrder.loss_if_sl, volume };
     warnings.push(...(await dayLossAtStops(guard, account.currency, day, entries, asked)));
   } else if (day && !quick && !ofGrid) {
@@ -277,15 +281,6 @@ async function dayOf(guard: TradeGuard, serverTime: number, entries: AssistantEn
     if (error instanceof UnreadableFigureError && guard.limits.max_daily_loss_usd === null) return undefined;
     throw error;
   }
-}
-
-/** Where the order would enter. 0 for a pending order without its price, which is refused anyway. */
-export function entryPrice(
-  order: Pick<NewOrder, "type" | "side" | "price" | "limit_price">,
-  info: Pick<SymbolInfo, "bid" | "ask">,
-): number {
-  if (order.type === "market") return order.side === "BUY" ? info.ask : info.bid;
-  return (order.type === "stop_limit" ? order.limit_price : order.price) ?? 0;
 }
 
 /** An order belongs to a grid by its comment alone: it counts towards its target, and is closed and moved with it. */

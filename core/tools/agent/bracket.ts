@@ -15,7 +15,7 @@ import { theCall } from "../../call/call.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { refuseStray } from "../../risk/distances.ts";
-import { entryPrice } from "../../risk/previews/new-order.ts";
+import { entryPrice } from "../../risk/entry-price.ts";
 import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { worstForRisk } from "../../risk/worst-for-risk.ts";
 import { moveValue } from "../market/move-value.ts";

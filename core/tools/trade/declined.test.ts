@@ -889,6 +889,8 @@ test("what had a nearer stop of its user's an AI closes or cancels freely, but b
     const again = await call("preview_order", order);
     expect(again.warnings.join()).toMatch(`${told} ${result.order} at ${users}`);
     await expect(confirm(again)).rejects.toThrow(told);
+    const { symbol, side, volume } = order;
+    await expect(call("quick_order", { symbol, side, volume })).rejects.toThrow(told);
     const levels = { ...order, tps: [order.sl > entry_price ? at(90) : at(-90)] };
     await expect(call("place_bracket_order", levels)).resolves.toMatchObject({ executed: false });
     await expect(confirm(await call("preview_order", { ...order, sl: users }))).resolves.toMatchObject({
