@@ -13,7 +13,7 @@ import { isListed, makeWay, syncEaConds, watchHere } from "./ea-conditions.ts";
 import { awaitsExpert, eaCondSilent, isWithAnother, oldestFirst } from "./ea-told.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, expire, noteHeldBack, noteSent, tellUnsent } from "./outcome.ts";
-import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
+import { heldBack, isCaughtUp, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 import { endedUnoffered, endedUnseen, endPassed } from "./settle.ts";
 
 const MOST_BEHIND_MS = 5000;
@@ -162,6 +162,13 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
   }
 }
 
+/** Ends an order whose level was passed while nobody watched, unless it may still go out. */
+async function endedPassed(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
+  const price = await passedUnseen(rt, row, now);
+  if (price !== undefined) beforeLeaving(() => endPassed(rt, row, price));
+  return price !== undefined;
+}
+
 /** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
 async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   if (Date.parse(row.due_at) <= now) {
@@ -173,11 +180,7 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     if (refusedFor(error, "symbol_unknown") && (await endedUnoffered(rt, row))) return undefined;
     throw error;
   });
-  const passed = price === undefined ? undefined : await passedUnseen(rt, row, now);
-  if (passed !== undefined) {
-    beforeLeaving(() => endPassed(rt, row, passed));
-    return undefined;
-  }
+  if ((price !== undefined || isCaughtUp(rt, now)) && (await endedPassed(rt, row, now))) return undefined;
   if (price === undefined) {
     lookedAt(rt, [row], now);
     return undefined;
