@@ -96,17 +96,19 @@ export function whyHeld(rt: Runtime, { id }: ConditionalRow): readonly Reason[] 
 
 /**
  * The price now, if the condition came true while nobody looked and its moment is over. It has been so for long, or the
- * price has left the level, on either side: the order would be another trade than the one that was planned there.
+ * price has left the level, on either side: the order would be another trade than the one that was planned there. Of an
+ * order whose time is up, it tells whether that was so before.
  */
 export async function passedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
-  const { id, created_at, data } = row;
+  const { id, created_at, due_at, data } = row;
   const last = Math.max(Date.parse(created_at), looksAt(rt).rows.get(id) ?? rt.account().readBefore);
-  const unwatched = now - last;
+  const until = Math.min(now, Date.parse(due_at));
+  const unwatched = until - last;
   const { connectedAt } = rt.bridge.infoOf(rt.account().key);
   const wasAway = connectedAt !== undefined && connectedAt.getTime() > last;
   if (unwatched <= (wasAway ? AWAY_MS : UNWATCHED_MS)) return undefined;
-  const holds = (await pricePast(rt, data)) !== undefined;
-  if (!holds && !(await cameTrue(rt, data, last, now))) return undefined;
+  const holds = until === now && (await pricePast(rt, data)) !== undefined;
+  if (!holds && !(await cameTrue(rt, data, last, until))) return undefined;
   const { bid } = await rt.account().broker.getSymbolInfo(data.symbol);
   if (!holds) return bid;
   if (unwatched > LONG_UNWATCHED_MS) return bid;

@@ -283,6 +283,26 @@ describe("orders that this program watches", () => {
     },
   );
 
+  test("are told as passed where their time was up as well while this program was closed, and only then", async () => {
+    await start("1.23");
+    const hour = 3_600_000;
+    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 6));
+    const add6h = (condition: ConditionalOrder["condition"]) => add(condition, {}, "user", 6 * hour);
+    const ids = [
+      add6h({ type: "price_above", level: 2010 }),
+      add6h({ type: "close_above", level: closed.close - 1000 }),
+      add6h({ type: "price_above", level: 9000 }),
+      add6h({ type: "close_above", level: 9000 }),
+    ];
+    await startAgainLater("1.23");
+    await pass();
+    expect(ids.map((id) => row(id)?.status)).toEqual(ids.map(() => "expired"));
+    for (const second of [8, 16]) await pass(Date.now() + 1000 * second);
+    expect(ids.map((id) => row(id)?.status)).toEqual(["failed", "failed", "expired", "expired"]);
+    expect(row(ids[0])).toMatchObject(PASSED);
+    expect(notes.map(({ title }) => title).sort()).toEqual([1, 2].map((id) => `Order bersyarat #${id} gagal`));
+  });
+
   test("go back to the expert only by the prices of a terminal that has its broker", async () => {
     await start("1.27");
     const id = await arm(2010);

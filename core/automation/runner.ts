@@ -17,6 +17,8 @@ import { heldBack, isCaughtUp, isCutOff, lookedAt, mayBeSentElsewhere, passedUns
 import { endedUnoffered, endedUnseen, endPassed } from "./settle.ts";
 
 const MOST_BEHIND_MS = 5000;
+/** Far more than can wait on an account at a time. */
+const MOST_OVER = 50;
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -99,6 +101,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
     if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
   }
+  await lookBack(rt, now).catch((error) => rt.log(`conditional orders whose time was up: ${errorText(error)}`));
   looking.delete(account);
   if (!noting.has(account)) {
     noting.add(account);
@@ -108,6 +111,22 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     sends.push(noted);
   }
   await Promise.all(sends);
+}
+
+/** Tells of orders whose price had come before their time was up, though nobody could see it then. */
+async function lookBack(rt: Runtime, now: number): Promise<void> {
+  if (!isCaughtUp(rt, now)) return;
+  const { key, broker } = rt.account();
+  const over = rt.automations.list("conditional", { status: "expired", account: key, limit: MOST_OVER });
+  for (const row of over.filter(({ data }) => !data.runner)) {
+    try {
+      await endedPassed(rt, row, now);
+    } catch (error) {
+      if (await lineBroke(broker, error)) throw error;
+      rt.log(`conditional ${row.id}: ${errorText(error)}`);
+    }
+    lookedAt(rt, [row], now);
+  }
 }
 
 /** For what must be on disk before an order leaves: without it the order stays here, as the gate keeps back any other. */
