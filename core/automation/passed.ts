@@ -1,5 +1,8 @@
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { timeframeSeconds } from "../../shared/timeframes.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
+import { CANDLE_PAGE } from "../broker/broker.ts";
+import { pricesSince } from "../broker/prices-since.ts";
 import type { Runtime } from "../runtime.ts";
 import type { ConditionalRow } from "./outcome.ts";
 import type { ConditionalOrder } from "./records.ts";
@@ -12,6 +15,9 @@ const AWAY_MS = 3000;
 const LONG_UNWATCHED_MS = 15 * 60_000;
 /** So much of the way from its level to its stop may a market order then open beyond the level. */
 const MOST_OF_RISK = 0.25;
+
+/** The program may have been closed for some days. */
+const MOST_MINUTES = 10_000;
 
 /** After MT5 has found its broker again, prices are the old ones until their next ticks. */
 const FIRST_TICKS_MS = 10_000;
@@ -60,9 +66,13 @@ export function isCutOff(rt: Runtime, now: number): boolean {
 /** Whether the terminal may still show the prices of before it lost its broker: they don't tell which levels were passed. */
 export const hasOldPrices = (rt: Runtime, now: number): boolean => now - looksAt(rt).cutOff < FIRST_TICKS_MS;
 
+/** Whether the terminal has had time for new prices, and for the candles that it has missed. */
+export const isCaughtUp = (rt: Runtime, now: number): boolean =>
+  !isCutOff(rt, now) && !hasOldPrices(rt, now) && now - looksAt(rt).back >= FIRST_TICKS_MS;
+
 /** Notes that somebody has looked whether these orders' conditions hold. A look at old prices is none. */
 export function lookedAt(rt: Runtime, rows: readonly ConditionalRow[], now: number): void {
-  if (isCutOff(rt, now) || hasOldPrices(rt, now) || now - looksAt(rt).back < FIRST_TICKS_MS) return;
+  if (!isCaughtUp(rt, now)) return;
   for (const { id } of rows) looksAt(rt).rows.set(id, now);
 }
 
@@ -86,23 +96,54 @@ export function whyHeld(rt: Runtime, { id }: ConditionalRow): readonly Reason[] 
 
 /**
  * The price now, if the condition came true while nobody looked and its moment is over. It has been so for long, or the
- * price has left the level, on either side: the order would be another trade than the one that was planned there.
+ * price has left the level, on either side: the order would be another trade than the one that was planned there. Of an
+ * order whose time is up, it tells whether that was so before.
  */
 export async function passedUnseen(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
-  const { id, created_at, data } = row;
+  const { id, created_at, due_at, data } = row;
   const last = Math.max(Date.parse(created_at), looksAt(rt).rows.get(id) ?? rt.account().readBefore);
-  const unwatched = now - last;
+  const until = Math.min(now, Date.parse(due_at));
+  const unwatched = until - last;
   const { connectedAt } = rt.bridge.infoOf(rt.account().key);
   const wasAway = connectedAt !== undefined && connectedAt.getTime() > last;
   if (unwatched <= (wasAway ? AWAY_MS : UNWATCHED_MS)) return undefined;
-  if ((await pricePast(rt, data)) === undefined) return undefined;
+  const holds = until === now && (await pricePast(rt, data)) !== undefined;
+  if (!holds && !(await cameTrue(rt, data, last, until))) return undefined;
   const { bid } = await rt.account().broker.getSymbolInfo(data.symbol);
+  if (!holds) return bid;
   if (unwatched > LONG_UNWATCHED_MS) return bid;
   const { type, sl } = data.order;
   if (type !== "market") return undefined;
   const { type: condition, level } = data.condition;
   const beyond = condition.endsWith("above") ? bid - level : level - bid;
   return beyond >= 0 && beyond <= MOST_OF_RISK * Math.abs(level - (sl || level)) ? undefined : bid;
+}
+
+/**
+ * Whether the condition came true between two moments, as far as candles tell: the price in one that had begun before may be
+ * older than the order.
+ */
+async function cameTrue(rt: Runtime, order: ConditionalOrder, since: number, until: number): Promise<boolean> {
+  const { key, broker } = rt.account();
+  const [from, to] = [since, until].map((at) => rt.bridge.brokerTimeAt(key, at));
+  if (from === undefined || to === undefined) return false;
+  const { symbol, condition, after_bar } = order;
+  const { type, level, timeframe = "H1" } = condition;
+  // Both clocks tell whole seconds.
+  const isWithin = (time: number) => time > from + 1 && time <= to;
+  if (type === "price_above" || type === "price_below") {
+    const candles = (await pricesSince({ broker }, symbol, from, MOST_MINUTES)) ?? [];
+    return candles.some(
+      ({ time, high, low }) => isWithin(time) && (type === "price_above" ? high >= level : low <= level),
+    );
+  }
+  const count = Math.ceil((to - from) / timeframeSeconds(timeframe)) + 2;
+  const candles = await broker.getCandles(symbol, timeframe, Math.min(count, CANDLE_PAGE));
+  // One has closed once the next has begun.
+  return candles.slice(1).some((next, i) => {
+    const { time, close } = candles[i];
+    return time > after_bar && isWithin(next.time) && (type === "close_above" ? close > level : close < level);
+  });
 }
 
 /**

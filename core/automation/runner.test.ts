@@ -96,6 +96,17 @@ function fill(...files: string[]): () => void {
   };
 }
 
+/** Ends the program, and starts it anew half a day later. */
+async function startAgainLater(ea: string): Promise<void> {
+  await core.stop();
+  const store = openDb(`${core.folder}/data/store.sqlite`);
+  const earlier = (at: string) => `strftime('%Y-%m-%dT%H:%M:%fZ', ${at}, '-12 hours')`;
+  store.exec(`UPDATE automations SET created_at = ${earlier("created_at")}, due_at = ${earlier("due_at")}`);
+  store.exec(`UPDATE accounts SET snapshot = json_set(snapshot, '$.at', ${earlier("'now'")})`);
+  closeDb(store);
+  await apart(() => start(ea, { folder: core.folder }));
+}
+
 describe("orders that this program watches", () => {
   test("that were being sent when the program ended are told as unknown, and never sent again", async () => {
     await start("1.23");
@@ -248,27 +259,48 @@ describe("orders that this program watches", () => {
   });
 
   test.each([
-    ["sent", "1.23"],
-    ["given to the expert", "1.27"],
-  ])("whose level was passed while this program was closed aren't %s once the account was read", async (_, ea) => {
-    await start(ea);
-    const id = add({ type: "price_above", level: 2010 });
-    const { data, due_at } = row(id)!;
-    const ea_params = eaParams(id, data, due_at, "user", core.rt.resolve().guard.condRequest(data.order));
-    core.rt.automations.patch(id, { data: { ...data, ea_params } });
-    await core.stop();
-    const store = openDb(`${core.folder}/data/store.sqlite`);
-    const before = new Date(Date.now() - DAY_MS / 2).toISOString();
-    store.prepare("UPDATE automations SET created_at = ?").run(before);
-    store.prepare("UPDATE accounts SET snapshot = json_set(snapshot, '$.at', ?)").run(before);
-    closeDb(store);
-    await apart(() => start(ea, { folder: core.folder }));
-    terminal.setPrice("XAUUSD", 2030);
-    // As after a deal that was made meanwhile.
-    await recordEquity(core.rt, ACCOUNT);
+    ["sent", "1.23", 2030],
+    ["sent", "1.23", 2000],
+    ["given to the expert", "1.27", 2030],
+    ["given to the expert", "1.27", 2000],
+  ])(
+    "whose level was passed while this program was closed aren't %s by EA %s with the price at %s now",
+    async (_, ea, price) => {
+      await start(ea);
+      const id = add({ type: "price_above", level: 2010 });
+      const { data, due_at } = row(id)!;
+      const ea_params = eaParams(id, data, due_at, "user", core.rt.resolve().guard.condRequest(data.order));
+      core.rt.automations.patch(id, { data: { ...data, ea_params } });
+      // The market of the last hours was above 2010.
+      await startAgainLater(ea);
+      terminal.setPrice("XAUUSD", price);
+      // As after a deal that was made meanwhile.
+      await recordEquity(core.rt, ACCOUNT);
+      await pass();
+      for (const second of [8, 16]) await pass(Date.now() + 1000 * second);
+      expect(row(id)).toMatchObject(PASSED);
+      expect([terminal.sent, terminal.expert.conditions.size]).toEqual([0, 0]);
+    },
+  );
+
+  test("are told as passed where their time was up as well while this program was closed, and only then", async () => {
+    await start("1.23");
+    const hour = 3_600_000;
+    const [closed] = await core.rt.withAccount(ACCOUNT, () => core.rt.resolve().broker.getCandles("XAUUSD", "H1", 6));
+    const add6h = (condition: ConditionalOrder["condition"]) => add(condition, {}, "user", 6 * hour);
+    const ids = [
+      add6h({ type: "price_above", level: 2010 }),
+      add6h({ type: "close_above", level: closed.close - 1000 }),
+      add6h({ type: "price_above", level: 9000 }),
+      add6h({ type: "close_above", level: 9000 }),
+    ];
+    await startAgainLater("1.23");
     await pass();
-    expect(row(id)).toMatchObject(PASSED);
-    expect([terminal.sent, terminal.expert.conditions.size]).toEqual([0, 0]);
+    expect(ids.map((id) => row(id)?.status)).toEqual(ids.map(() => "expired"));
+    for (const second of [8, 16]) await pass(Date.now() + 1000 * second);
+    expect(ids.map((id) => row(id)?.status)).toEqual(["failed", "failed", "expired", "expired"]);
+    expect(row(ids[0])).toMatchObject(PASSED);
+    expect(notes.map(({ title }) => title).sort()).toEqual([1, 2].map((id) => `Order bersyarat #${id} gagal`));
   });
 
   test("go back to the expert only by the prices of a terminal that has its broker", async () => {

@@ -13,10 +13,12 @@ import { isListed, makeWay, syncEaConds, watchHere } from "./ea-conditions.ts";
 import { awaitsExpert, eaCondSilent, isWithAnother, oldestFirst } from "./ea-told.ts";
 import { settleLost } from "./lost-answers.ts";
 import { type ConditionalRow, endUnsent, expire, noteHeldBack, noteSent, tellUnsent } from "./outcome.ts";
-import { heldBack, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
+import { heldBack, isCaughtUp, isCutOff, lookedAt, mayBeSentElsewhere, passedUnseen, pricePast } from "./passed.ts";
 import { endedUnoffered, endedUnseen, endPassed } from "./settle.ts";
 
 const MOST_BEHIND_MS = 5000;
+/** Far more than can wait on an account at a time. */
+const MOST_OVER = 50;
 
 /** Accounts at which the last look has not ended yet; a slow terminal holds up no other account's orders. */
 const looking = new WeakSet<TradingAccount>();
@@ -99,6 +101,7 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     // Don't wait for the order: behind a grid it may take minutes, and the other conditions must be checked meanwhile.
     if (price !== undefined) sends.push(carryOut(rt, row, price).catch(failed(row)));
   }
+  await lookBack(rt, now).catch((error) => rt.log(`conditional orders whose time was up: ${errorText(error)}`));
   looking.delete(account);
   if (!noting.has(account)) {
     noting.add(account);
@@ -108,6 +111,22 @@ async function lookAt(rt: Runtime, account: TradingAccount, rows: ConditionalRow
     sends.push(noted);
   }
   await Promise.all(sends);
+}
+
+/** Tells of orders whose price had come before their time was up, though nobody could see it then. */
+async function lookBack(rt: Runtime, now: number): Promise<void> {
+  if (!isCaughtUp(rt, now)) return;
+  const { key, broker } = rt.account();
+  const over = rt.automations.list("conditional", { status: "expired", account: key, limit: MOST_OVER });
+  for (const row of over.filter(({ data }) => !data.runner)) {
+    try {
+      await endedPassed(rt, row, now);
+    } catch (error) {
+      if (await lineBroke(broker, error)) throw error;
+      rt.log(`conditional ${row.id}: ${errorText(error)}`);
+    }
+    lookedAt(rt, [row], now);
+  }
 }
 
 /** For what must be on disk before an order leaves: without it the order stays here, as the gate keeps back any other. */
@@ -162,6 +181,13 @@ async function followExpert(rt: Runtime, account: string, rows: ConditionalRow[]
   }
 }
 
+/** Ends an order whose level was passed while nobody watched, unless it may still go out. */
+async function endedPassed(rt: Runtime, row: ConditionalRow, now: number): Promise<boolean> {
+  const price = await passedUnseen(rt, row, now);
+  if (price !== undefined) beforeLeaving(() => endPassed(rt, row, price));
+  return price !== undefined;
+}
+
 /** Answers the price that meets the condition, unless a cancel was first to move the row on from "pending". */
 async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<number | undefined> {
   if (Date.parse(row.due_at) <= now) {
@@ -173,11 +199,7 @@ async function claimMet(rt: Runtime, row: ConditionalRow, now: number): Promise<
     if (refusedFor(error, "symbol_unknown") && (await endedUnoffered(rt, row))) return undefined;
     throw error;
   });
-  const passed = price === undefined ? undefined : await passedUnseen(rt, row, now);
-  if (passed !== undefined) {
-    beforeLeaving(() => endPassed(rt, row, passed));
-    return undefined;
-  }
+  if ((price !== undefined || isCaughtUp(rt, now)) && (await endedPassed(rt, row, now))) return undefined;
   if (price === undefined) {
     lookedAt(rt, [row], now);
     return undefined;
