@@ -41,6 +41,7 @@ export const marketChart = {
   "Melebihi batas {lot} lot per order di Pengaturan.": "Above the limit of {lot} lot per order in Settings.",
   "{name} {lot} lot tidak dikirim.": "{name} {lot} lot was not sent.",
   "{name} {lot} lot gagal dikirim.": "{name} {lot} lot could not be sent.",
+  "Sebelumnya: {text}": "Earlier: {text}",
   "{name} {lot} lot terkirim, order #{order}.": "{name} {lot} lot sent, order #{order}.",
   "{name} {lot} lot terkirim.": "{name} {lot} lot sent.",
   "Terisi di {price}.": "Filled at {price}.",

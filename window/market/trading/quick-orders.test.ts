@@ -171,19 +171,20 @@ test("an order that is out holds the clicks of its own account alone, which are 
   expect(calls).toHaveLength(2);
 });
 
-test.each(["SELL", "BUY"] as const)(
-  "the receipt of an order tells of a click on %s that came meanwhile",
-  async (side) => {
-    const { press, answer, say } = openButtons();
-    press();
-    press({}, "main", side);
-    press({ repeated: true });
-    await answer(previewed());
-    await answer(filled(1));
-    const name = side === "SELL" ? "Sell" : "Buy";
-    expect(say.mock.calls[0][1]).toContain(` Klik ${name} sesudahnya tidak mengirim apa pun.`);
-  },
-);
+test.each([
+  ["SELL", filled(1)],
+  ["BUY", filled(1)],
+  ["SELL", refusal(because("as_it_came", { words: "Requote." }))],
+] as const)("what is said of an order tells of a click on %s that came meanwhile (%#)", async (side, reply) => {
+  const { press, answer, say } = openButtons();
+  press();
+  press({}, "main", side);
+  press({ repeated: true });
+  await answer(previewed());
+  await answer(reply);
+  const name = side === "SELL" ? "Sell" : "Buy";
+  expect(say.mock.calls[0][1]).toContain(` Klik ${name} sesudahnya tidak mengirim apa pun.`);
+});
 
 test.each([false, true])(
   "a click right after the answer is told as one that sent nothing (double: %s)",

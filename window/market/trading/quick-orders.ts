@@ -86,15 +86,16 @@ interface QuickOutside {
    * sent. After that, the next one's slip tells what came of it.
    */
   underWay(click: QuickClick, isUnderWay: boolean): void;
-  say(account: string, text: string, bad: boolean, way?: WayOn): void;
+  /** `isTakenUp`: whether what comes of a later click tells it anew. */
+  say(account: string, text: string, bad: boolean, way?: WayOn, isTakenUp?: (by: QuickClick) => boolean): void;
   /** A click was not taken. What has been said since the order before it was sent stays to be read. */
   untaken(text: string): void;
   /** Asks for the click once more. */
   askAgain(text: string): void;
-  /** The click that was just asked for once more has sent nothing. */
+  /** The click has sent nothing, as was just said; the next one like it will. */
   held(click: QuickClick): void;
-  /** Takes back what was said of an earlier click. */
-  hush(): void;
+  /** Takes back what was said of an earlier click, for this one. */
+  hush(click: QuickClick): void;
   /** Keeps for good that the order was refused. */
   refused(click: QuickClick, reason: string, why?: readonly Reason[]): void;
   /** An order went to the broker. */
@@ -183,19 +184,20 @@ export class QuickOrders {
       return void this.#rest(account, side);
     }
     if (isDouble) return;
+    this.#outside.hush(click);
     if (unready !== undefined) {
       this.#wasHeld = true;
       // The next click may follow before this is read: in a list of many orders, a missing one is seen only as an entry.
       if (mode === "beast" && seen) this.#outside.missed(click, unready);
       const text = t("Klik {name} ini tidak mengirim apa pun.", { name: sideName(side) });
-      return this.#outside.say(account, `${unready} ${text}`, true);
+      this.#outside.say(account, `${unready} ${text}`, true);
+      return this.#outside.held(click);
     }
     if (mode === "slip") return openSlip(slipOf(click));
     // The choice of a mode is the account's, so the account comes first.
     if (asksForAccount()) return;
     this.#wasHeld = this.#isHung(click, age) || this.#isHeld(click, accountName);
     if (this.#wasHeld) return this.#outside.held(click);
-    this.#outside.hush();
     if (mode === "beast" && !seen) return this.asking.set(true);
     if (mode === "beast") return this.#outside.enqueue(click, () => openSlip(this.#slipInstead(click)));
     this.flying.update((out) => new Map(out).set(account, side));
@@ -311,7 +313,14 @@ export class QuickOrders {
 
   async #sendAtOnce(click: QuickClick, { openSlip, waysOn }: Pick<QuickPress, "openSlip" | "waysOn">): Promise<void> {
     const { call, sent, unsure } = this.#outside;
-    const say = (text: string, bad: boolean, way?: WayOn) => this.#outside.say(click.account, text, bad, way);
+    const say = (text: string, bad: boolean, way?: WayOn, isTakenUp?: (by: QuickClick) => boolean) => {
+      const clickedOn = this.#clickedOn.get(click.account);
+      // Whoever means to turn around, or to send a second one, must not take this order for that one.
+      const all = clickedOn ? `${text} ${clickedOnText(clickedOn)}` : text;
+      this.#outside.say(click.account, all, bad, way, isTakenUp);
+    };
+    // The next order on the symbol tells anew what stands against it, but no lots that are missing.
+    const isOfSymbol = ({ symbol }: QuickClick) => symbol === click.symbol;
     const what = whatOf(click);
     const asked = marketOrder(click);
     const pressed = executionMode();
@@ -334,7 +343,7 @@ export class QuickOrders {
     if (!executed) {
       const unexpected = unexpectedText(fillOf(result, click));
       const text = t("Mode simulasi: {name} {lot} lot divalidasi broker, tidak dikirim.", what);
-      return say([text, unexpected].filter(Boolean).join(" "), unexpected !== "");
+      return say([text, unexpected].filter(Boolean).join(" "), unexpected !== "", undefined, isOfSymbol);
     }
 
     sent();
@@ -342,23 +351,16 @@ export class QuickOrders {
     const told = [...(result.why ?? []), ...(preview.data.why ?? [])];
     const { order, ...fill } = fillOf({ ...result, why: told }, click);
     const unexpected = unexpectedText(fill);
-    const clickedOn = this.#clickedOn.get(click.account);
     const gone = order
       ? t("{name} {lot} lot terkirim, order #{order}.", { ...what, order })
       : t("{name} {lot} lot terkirim.", what);
     say(
-      [
-        gone,
-        fillText(fill, click),
-        unexpected,
-        unkeptText(fill),
-        problemLine({ error: audit_error, why }),
-        // Whoever means to turn around, or to send a second one, must not take this order for that one.
-        clickedOn && clickedOnText(clickedOn),
-      ]
+      [gone, fillText(fill, click), unexpected, unkeptText(fill), problemLine({ error: audit_error, why })]
         .filter(Boolean)
         .join(" "),
       unexpected !== "",
+      undefined,
+      fill.part === undefined ? isOfSymbol : undefined,
     );
   }
 }

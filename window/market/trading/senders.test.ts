@@ -187,3 +187,37 @@ test.each(["one", "beast"] as const)(
     vi.useRealTimers();
   },
 );
+
+const NO_MONEY = refusal(because("as_it_came", { words: "no money" }));
+const PREVIEWED = { ok: true, data: { mode: "LIVE", confirm_token: "token" } } as const;
+const why = [because("opposite_held", { symbol: "XAUUSD", held: "SELL", volume: 0.1 })];
+const AGAINST = { ok: true, data: { executed: true, result: { order: 7, why } } } as const;
+
+test.each([
+  ["a refusal", [NO_MONEY], "SELL", /^Sebelumnya: Buy XAUUSD 0,10 lot tidak dikirim\. no money$/],
+  ["a refusal", [NO_MONEY], "BUY", /^Sebelumnya: Buy XAUUSD 0,10 lot tidak dikirim\. no money$/],
+  ["a part fill", [PREVIEWED, filled(2350.2, 0.05)], "SELL", /^Sebelumnya: .* Baru 0,05 lot yang terisi\.$/],
+  ["what the next one tells anew", [PREVIEWED, AGAINST], "SELL", undefined],
+  ["a click that was held", [], "SELL", /^Sebelumnya: Buy 0,10 XAUUSD\. Klik Buy ini tidak mengirim apa pun\.$/],
+  ["a click that was held", [], "BUY", undefined],
+] as const)("what stays to be read beside the next one-click order: %s (%#)", async (_, answers, side, told) => {
+  // Anew, its clock would start before the end of what the test before has held.
+  if (!vi.isFakeTimers()) vi.useFakeTimers();
+  vi.stubGlobal("location", { hash: "#/pasar" });
+  setCurrentAccountKey("fast");
+  closeReceipts.set([]);
+  const { call, calls, answer } = heldCalls();
+  broker.call = call as typeof broker.call;
+  const { quickOrders } = await import("./senders.ts");
+  const click = { ...CLICK, account: "fast" };
+  await vi.advanceTimersByTimeAsync(60_000);
+  if (answers.length === 0) holdPresses("chart");
+  void quickOrders.sendQuickOrder(click, { ...press, mode: "one" });
+  for (const one of answers) await answer(one);
+  await vi.advanceTimersByTimeAsync(1000);
+  void quickOrders.sendQuickOrder({ ...click, side }, { ...press, mode: "one" });
+  expect(calls).toHaveLength(answers.length + 1);
+  expect(quickMessage.get()).toBeNull();
+  expect(closeReceipts.get().flatMap(({ notes }) => notes)).toEqual(told ? [expect.stringMatching(told)] : []);
+  await answer(NO_MONEY);
+});

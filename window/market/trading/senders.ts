@@ -60,6 +60,8 @@ interface Trouble {
   text: string;
   /** The screen still tells it. */
   stands(): boolean;
+  /** Whether what comes of that click tells it anew, or settles it. */
+  isTakenUp?(by: QuickClick): boolean;
 }
 
 /** What the account's own screen has just told: whoever leaves it at once may not have read that. */
@@ -70,23 +72,36 @@ function toldHere(trouble: Trouble): void {
   setTimeout(() => unread.delete(trouble), READ_MS);
 }
 
-/** `text`: what the message above the chart says, in words for another screen. */
-function toldByMessage(account: string, text: string): void {
+/** What the message above the chart has told last. */
+let latest: Trouble | undefined;
+
+/** `text`: what the message above the chart says, in words for another place. */
+function toldByMessage(account: string, text: string, isTakenUp?: Trouble["isTakenUp"]): void {
   const said = quickMessage.get()?.text ?? text;
+  if (latest) unread.delete(latest);
   // Clicks that were not taken since are told behind it.
-  toldHere({ account, text, stands: () => quickMessage.get()?.text.startsWith(said) === true });
+  latest = { account, text, isTakenUp, stands: () => quickMessage.get()?.text.startsWith(said) === true };
+  toldHere(latest);
 }
 
-function say(account: string, text: string, bad: boolean, action?: WayOn): void {
+/** A fast hand may not have read the message before its next click: that stays beside what comes of this one. */
+function hush(click: QuickClick): void {
+  quickMessage.set(null);
+  if (!latest || !unread.delete(latest) || latest.isTakenUp?.(click)) return;
+  tellAway(latest.account, t("Sebelumnya: {text}", { text: latest.text }));
+}
+
+function say(account: string, text: string, bad: boolean, action?: WayOn, isTakenUp?: Trouble["isTakenUp"]): void {
   if (bad && !isShown(account)) return void tellAway(account, text);
   quickMessage.set({ account, text, bad, action });
-  if (bad) toldByMessage(account, text);
+  if (bad) toldByMessage(account, text, isTakenUp);
 }
 
 /** It asks for another click, which the next screen must not. */
 function held(click: QuickClick): void {
   const text = t("Klik {name} ini tidak mengirim apa pun.", { name: sideName(click.side) });
-  toldByMessage(click.account, `${orderName(click)} ${click.symbol}. ${text}`);
+  const isAsked = ({ symbol, side }: QuickClick) => symbol === click.symbol && side === click.side;
+  toldByMessage(click.account, `${orderName(click)} ${click.symbol}. ${text}`, isAsked);
 }
 
 function keepRefusal(
@@ -216,7 +231,7 @@ export const quickOrders = new QuickOrders({
   refused: (...told) => keepRefusal(actorNow(), ...told),
   askAgain,
   held,
-  hush: () => quickMessage.set(null),
+  hush,
   sent: playOrderSound,
   unsure,
 });
