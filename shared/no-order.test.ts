@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { wantsNoOrder } from "./no-order.ts";
+import { wantsNoOrder, withoutSent } from "./no-order.ts";
 
 test.each([
   "Hanya analisa, tanpa order",
@@ -369,3 +369,26 @@ test.each([
   "Is gold a buy?\nYes, go ahead",
   "Why did you buy the top?",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));
+
+test.each([
+  ["Sell 0.01 gold now, stop 2015, but let me see it first."],
+  ["Buy 0.01 gold now, stop 1984, and don't add anything else to it."],
+  ["I want to sell 0.01 gold without a stop. Show me the order before you send it"],
+  ["Beli 0,01 emas, tapi saya mau lihat dulu"],
+  ["Close my gold, but show me first"],
+  ["Sell gold now, but let me see it first", "2015"],
+])("once the order is sent, nothing is left of %j", (...said) => expect(withoutSent(said).filter(Boolean)).toEqual([]));
+
+test.each([
+  ["Sell 0.01 gold now, and always ask me first"],
+  ["Sell 0.01 gold now, but ask me before every order"],
+  ["Buy 0.01 gold and don't trade silver"],
+  ["Buy 0.01 gold, then stay out"],
+  ["Buy 0.01 gold, ask me above 20 dollars"],
+  ["Beli 0,01 emas, dan jangan order lain tanpa izin saya"],
+  ["Ask me before you trade.", "Buy 0.01 gold"],
+  ["Don't trade without asking me.", "Gold, 0.01"],
+  ["Let the team trade gold, but show me first", "Buy 0.01 gold"],
+])("%j outlasts the order that was sent", (wish, ...said) =>
+  expect(withoutSent([wish, ...said]).filter(Boolean)).toEqual([wish]),
+);

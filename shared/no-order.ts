@@ -1,5 +1,6 @@
 import { aimOf, concerns } from "./aims.ts";
 import { type AskedAbove, askedAbove } from "./asked-above.ts";
+import { speaksOfDemo } from "./demo-words.ts";
 import { inFigures } from "./size-figures.ts";
 import { spelled } from "./spelled.ts";
 
@@ -378,5 +379,49 @@ export function stillWanted(said: readonly string[]): string[] {
   const newest = left.findLastIndex((text) => !isAnswer(text));
   return left.filter(
     (text, at) => at >= newest || LATER.test(text) || !wantsNoOrder(text) || wantsNoOrder(`buy\n${text}`),
+  );
+}
+
+const IT = "(?:it|this|that|the order|ini|itu)\\b";
+/** What makes a wish to be asked one for more than the order beside it: "ask me before every trade", "don't buy without my yes". */
+const OF_MORE = new RegExp(
+  `\\b(?:(?:(?:ever|any|what)\\w*|each|all|more|again|else|others?|another|next|later|future|until|today|tonight|tomorrow|days?|weeks?|orders|positions|entries|trad(?:es?|ing)|tiap|setiap|semua|apapun|lain|lagi|berikut|nanti|sampai|hari|minggu|besok|transaksi)\\b|${NONE}(?: [\\w']+){0,3} ${ENTER} (?!${IT})|(?:before|sebelum)(?: (?:you|kamu|anda))? (?!you|kamu|anda|i\\b|saya|send|(?:di)?kirim|(?:\\w+ )?${IT})\\w)`,
+);
+const STANDING =
+  /\b(?:always|never|from (?:now|here)|no(?:thing)? (?:more|else|other|further)|selalu|pernah|mulai sekarang|seterus)\b/;
+
+/** Whether a sentence that came with an order holds for others, too. In doubt it does. */
+function holdsBeyond(sentence: string): boolean {
+  const said = plain(spelled(sentence));
+  // "Saya mau lihat dulu" is no "lihat dulu saja".
+  const rest = USER_FIRST.reduce((left, words) => left.replace(words, " "), said);
+  return (
+    STANDING.test(said) ||
+    speaksOfDemo(sentence) ||
+    NO_ORDER.some((words) => words.test(rest)) ||
+    [NO_ENTRY, ...Object.values(NO_SIDE)].some((words) => saysNoEntry(rest, words)) ||
+    leftAbove(inFigures(said)) !== undefined ||
+    (leavesToUser(said) && OF_MORE.test(said))
+  );
+}
+
+function asksEntry(text: string): boolean {
+  const said = linesOf(spelled(text)).join(". ");
+  return ASKS_ENTRY.test(said) || REQUESTS_ENTRY.test(said);
+}
+
+/**
+ * What somebody has written up to an order that they have by now, without what was about that one alone: "sell gold, but let me
+ * see it first". The last text may only answer what was asked back. `said`: the newest last.
+ */
+export function withoutSent(said: readonly string[]): string[] {
+  const asked = said.findLastIndex((text) => !isAnswer(text) || asksEntry(text));
+  return said.map((text, at) =>
+    at === said.length - 1 || (at === asked && asksEntry(text))
+      ? text
+          .split(/(?<=[.;!?])\s|\n/)
+          .filter(holdsBeyond)
+          .join("\n")
+      : text,
   );
 }

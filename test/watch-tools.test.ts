@@ -110,6 +110,25 @@ test("an AI's watch whose brief wants no order asks first; its user may still ha
   expect(await call("save_watch", gold)).toMatchObject({ saved: { entry: "auto" } });
 });
 
+test("a watch that AI Chat makes or changes has its user's words with it, and asks first where they want that", async () => {
+  const { call, watches } = await watchCore();
+  const save = (said: string[], change: Partial<WatchConfig> = {}) =>
+    begin(callerNamed("chat"), () => call("save_watch", { name: "Dips", ...goldWatch(change) }), { said });
+  const plain = "Watch gold for dips and buy 0.01";
+  const { saved } = await save([plain]);
+  expect(saved).toMatchObject({ entry: "auto", brief: expect.stringMatching(`^${goldWatch().brief}\n.+\n${plain}$`) });
+  const asks = "Ask me before every order of the watch";
+  const changed = await save([plain, asks]);
+  expect(changed.saved).toMatchObject({ entry: "ask", brief: `${saved.brief}\n${asks}` });
+  expect(changed).not.toHaveProperty("no_longer.brief");
+
+  // Its user has chosen otherwise since.
+  const { brief } = watches.get(1)!.config;
+  await call("save_watch", { name: "Dips", ...goldWatch({ brief, entry: "auto" }) });
+  const later = await save([plain, asks, "Look every ten minutes"], { brief, every_min: 10 });
+  expect(later).toMatchObject({ saved: { entry: "auto" }, note: expect.stringMatching(/had set: every_min\./) });
+});
+
 test("an AI's watch that has run before doesn't count as never switched on the next day", async () => {
   const { callAs, watches, rt } = await watchCore();
   await callAs("chat", "save_watch", { name: "Gold", ...goldWatch() });

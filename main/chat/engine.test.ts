@@ -324,6 +324,27 @@ test("the model prepares orders, sends none, and reads with the next question wh
   );
 });
 
+test("what was about an order goes along until its user has sent it", async () => {
+  const said: unknown[] = [];
+  const asked = start({
+    call: (name, input) => {
+      said.push(theCall().said);
+      return host.call(name, input);
+    },
+  });
+  const question = "Buy 0.1 euros now, but let me see it first";
+  model.script.push(
+    { tools: [use("preview_order", { symbol: "EURUSD", side: "BUY", volume: 0.1 })] },
+    { text: "Slip ready." },
+    ...[1, 2].flatMap(() => [{ tools: [use("get_positions")] }, { text: "One." }]),
+  );
+  await asked.ask(question);
+  await asked.ask("Now?");
+  await core.call("confirm_trade", { confirm_token: asked.offers[0].preview.confirm_token });
+  await asked.ask("And now?");
+  expect(said).toEqual([[question], [question, "Now?"], ["Now?", "And now?"]]);
+});
+
 test("nobody has to look any more for an order whose answer was lost once the model has", async () => {
   model.script.push(
     { tools: [use("preview_order", { symbol: "EURUSD", side: "BUY", volume: 0.1 })] },

@@ -1,5 +1,8 @@
 import type { ContentBlockParam, TextBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/resources/messages";
+import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { withoutSent } from "../../shared/no-order.ts";
+import { isCarriedOut } from "./prepared.ts";
 import { type ChatMessage, isThinking } from "./store.ts";
 
 export const blocksOf = (content: ChatMessage["content"]): ContentBlockParam[] =>
@@ -14,15 +17,23 @@ export function questionIn(content: ChatMessage["content"]): TextBlockParam | un
 const MAX_WRITTEN = 5;
 const MAX_LENGTH = 2000;
 
-/** The last few messages of the user with their newest, which may only answer what the model has asked back. */
-export function writtenLately(messages: readonly ChatMessage[], newest: string): string[] {
-  const earlier = messages.flatMap(({ role, content }) => (role === "user" && questionIn(content)?.text) || []);
-  const written = [newest];
-  for (const text of earlier.slice(1 - MAX_WRITTEN).reverse()) {
-    if ([text, ...written].join("\n").length > MAX_LENGTH) break;
-    written.unshift(text);
+/**
+ * The last few messages of the user with their newest, which may only answer what the model has asked back. What was about an
+ * order that they have by now is left out: it is no wish for the next one.
+ */
+export function writtenLately(items: readonly ChatTranscriptItem[], newest: string): string[] {
+  let written: string[] = [];
+  let steps: ToolStep[] = [];
+  for (const item of [...items, { kind: "user", text: newest } as const]) {
+    if (item.kind === "tool") steps.push(item);
+    if (item.kind !== "user") continue;
+    if (isCarriedOut(steps)) written = withoutSent(written);
+    written.push(item.text);
+    steps = [];
   }
-  return written;
+  const last = written.filter(Boolean).slice(-MAX_WRITTEN);
+  while (last.length > 1 && last.join("\n").length > MAX_LENGTH) last.shift();
+  return last;
 }
 
 /** Of a tool that was at work as its turn ended. */

@@ -21,6 +21,13 @@ export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf):
     return outcome ? { ...item, outcome } : item;
   });
 
+/** Whether orders that an answer has prepared or pressed for went out, and none of it may still. */
+export function isCarriedOut(steps: readonly ToolStep[]): boolean {
+  const ends = steps.flatMap(({ token, outcome, answers = [] }) => (token ? [...answers, outcome] : answers));
+  const isOver = ends.every((end) => end && (end.ok ? end.data?.fate : end.fate) !== "unknown");
+  return isOver && ends.some((end) => end?.ok && end.data?.fate !== "refused");
+}
+
 /** The prices of a previewed order, or what changes of them: its line has none, and two orders may differ by nothing else. */
 export function pricesOf(preview: Record<string, unknown>): string {
   const { about, trigger_price: trigger, entry_price: entry, price, sl, tp } = preview;

@@ -137,7 +137,8 @@ export class ChatTurn {
   /** Answers why it ended early, if it did. Its errors are worded for the user. */
   async answer(question: string): Promise<string | undefined> {
     const since = new Date(Date.now() - LATELY_MS).toISOString();
-    this.#written = writtenLately(this.#hooks.store.messages(this.#conv, since), question);
+    const { store, outcomeOf } = this.#hooks;
+    this.#written = writtenLately(withOutcomes(toItems(store.messages(this.#conv, since)), outcomeOf), question);
     await this.#ask(question);
     try {
       const notice = await this.#work();

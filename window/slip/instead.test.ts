@@ -45,5 +45,7 @@ test.each([
 test("a slip names what waits behind it", () => {
   expect(waitingText([order(0.07)])).toMatch(/1 more slip from AIs to answer: BUY MARKET 0\.07 EURUSD\.$/);
   expect(waitingText([order(0.07)], () => "Demo")).toMatch(/0\.07 EURUSD \(Demo\)\.$/);
+  const alike = [1.1, 1.05].map((entry_price) => order(0.07, { ...limit, entry_price }));
+  expect(waitingText(alike)).toMatch(/0\.07 EURUSD @ 1\.100, .*0\.07 EURUSD @ 1\.050\.$/);
   expect(waitingText([])).toBe("");
 });

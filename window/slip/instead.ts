@@ -1,4 +1,5 @@
 import { t } from "../../shared/i18n/t.ts";
+import { givenPriceText } from "../base/format.ts";
 import { listText } from "./figures.ts";
 import { levelChangeText, slipDigits } from "./levels.ts";
 import { orderLine } from "./order-line.ts";
@@ -31,6 +32,15 @@ export function changesSince(older: SlipPreview, newer: SlipPreview): readonly s
   ];
 }
 
+/** One of several slips: waiting orders may differ by their prices alone. */
+function nameOf(preview: SlipPreview): string {
+  const { about, entry_price: price } = preview;
+  const line = orderLine(preview);
+  return price && about.action === "open" && about.type !== "market"
+    ? `${line} @ ${givenPriceText(price, slipDigits(preview))}`
+    : line;
+}
+
 /** For whoever has read the older slip: this one stands where that stood. */
 export function insteadText(older: SlipPreview, newer: SlipPreview, sender = "AI"): string {
   const changes = changesSince(older, newer);
@@ -45,7 +55,7 @@ export const correctionText = (corrections: readonly SlipPreview[], sender = "AI
     ? ""
     : t(
         "Sesudah slip ini {sender} juga menyiapkan {orders}, mungkin sebagai penggantinya. Setujui yang ini hanya kalau Anda mau ini juga.",
-        { sender, orders: listText(corrections.map((preview) => orderLine(preview))) },
+        { sender, orders: listText(corrections.map(nameOf)) },
       );
 
 /** `accountOf` names an account where that has to be told. */
@@ -53,7 +63,7 @@ export const ordersText = (previews: readonly SlipPreview[], accountOf: (key?: s
   listText(
     previews.map((preview) => {
       const account = accountOf(preview.account);
-      return account ? `${orderLine(preview)} (${account})` : orderLine(preview);
+      return account ? `${nameOf(preview)} (${account})` : nameOf(preview);
     }),
   );
 

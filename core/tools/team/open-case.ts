@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { stillWanted, wantsNoOrder } from "../../../shared/no-order.ts";
+import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, Refusal, refuse, toAi, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { keepFigures } from "../../accounts/recording.ts";
@@ -11,7 +11,6 @@ import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
 import { byAi, chatTalk, lastingName, sourceOf, theCall } from "../../call/call.ts";
 import { flat } from "../../desks/flat.ts";
 import { leftByAi, writtenOf } from "../../desks/own-words.ts";
-import { wordsFor } from "../../desks/words-for.ts";
 import { sentences } from "../../report/page/format.ts";
 import { notAllowed, symbolAllowed } from "../../risk/checks.ts";
 import { givenUp } from "../../risk/halt.ts";
@@ -19,12 +18,12 @@ import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
-import { ct } from "../../text/ct.ts";
 import { noteCase } from "../agent/started.ts";
 import { addTask, besideTask, type TaskTime } from "../agent/tasks.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
+import { withUsersWords } from "../users-words.ts";
 import { caseLeft } from "../work-left.ts";
 import { caseView } from "./case-view.ts";
 
@@ -47,17 +46,13 @@ export function askedMode(
   return byAi && mode === "auto" ? undefined : mode;
 }
 
-/** AI Chat tells its user's wish in words of its own: what they have written goes along, and may want no order. */
 function asWritten({
   symbol,
   mode,
-  request,
+  request: told,
 }: Pick<TeamRequest, "symbol" | "mode" | "request">): Pick<TeamRequest, "mode" | "request"> {
-  const said = stillWanted(theCall().said ?? []);
-  const about = said.map((text, at) => (at < said.length - 1 ? wordsFor({ symbol }, text) : text));
-  const missing = about.filter((text) => text && !request.includes(text));
-  const words = missing.length > 0 ? [ct("Kata-kata pemilik akun saat memintanya:"), ...missing] : [];
-  return { mode: wantsNoOrder(about.join("\n")) ? "advisor" : mode, request: [request, ...words].join("\n") };
+  const { text: request, wantsNone } = withUsersWords([symbol], told);
+  return { mode: wantsNone ? "advisor" : mode, request };
 }
 
 /** Where the price stood when an alert fired, and the levels that the alert watches. */

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import {
+  MAX_WATCH_BRIEF,
   MAX_WATCH_NAME,
   MAX_WATCHES,
   type Watch,
@@ -23,6 +24,7 @@ import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { noLonger } from "../no-longer.ts";
 import { defineTool, type EndedWork } from "../tool.ts";
+import { withUsersWords } from "../users-words.ts";
 
 const name = z.string().min(1).max(MAX_WATCH_NAME);
 const config = watchConfig.shape;
@@ -187,11 +189,16 @@ export const watchTools = [
       const symbols = await ownSymbols(rt, given.symbols);
       const found = changeable();
       const before = found?.config;
-      const config = watchConfig.parse({ ...before, ...given, symbols });
-      refuseLargeShare(config.sizing, before?.sizing);
-      // That its orders go out against the words in it, only its user can choose.
-      const asksFirst = byAi() && config.entry === "auto" && wantsNoOrder(config.brief);
-      if (asksFirst) config.entry = "ask";
+      const asked = watchConfig.parse({ ...before, ...given, symbols });
+      refuseLargeShare(asked.sizing, before?.sizing);
+      // That its orders go out against their words, only its user can choose.
+      const settled = found?.agreed?.entry === "auto" ? found.agreed.brief : "";
+      const { text: brief, wantsNone } = withUsersWords(symbols, asked.brief, settled);
+      if (brief.length > MAX_WATCH_BRIEF) {
+        throw unfit(`a shorter brief: with what the user has written it has more than ${MAX_WATCH_BRIEF} characters`);
+      }
+      const asksFirst = byAi() && asked.entry === "auto" && (wantsNone || wantsNoOrder(brief.replace(settled, "")));
+      const config = { ...asked, brief, ...(asksFirst && { entry: "ask" as const }) };
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
         throw refuse("no_lot_without_stop");
       }
@@ -200,13 +207,16 @@ export const watchTools = [
       const created = !changeable();
       const saved = rt.watches.save(key, name, config, writer(), { enabled: byAi() ? false : enabled });
       rt.hooks.onWatchesChanged();
-      const theirs = found ? changedOfUsers(found, config).join(", ") : "";
+      // Words that were added take nothing away.
+      const now = { ...asked, brief: before && brief.includes(before.brief) ? before.brief : brief };
+      const theirs = found ? changedOfUsers(found, now).join(", ") : "";
       const note = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",
-        asksFirst && "Its brief says that no order is wanted, so entry is ask: what it finds waits for the user.",
+        asksFirst &&
+          "The user's words or its brief say that no order is wanted without their yes, so entry is ask: what it finds waits for the user.",
         theirs && `This has replaced what the user had set: ${theirs}. Put back what they didn't ask you to change.`,
       ];
-      const ended = before && noLonger(before, config, SETTINGS);
+      const ended = before && noLonger(before, now, SETTINGS);
       return {
         saved: watchView(rt, saved),
         created,
