@@ -20,6 +20,7 @@ import {
   entriesProblems,
   leftClickProblems,
   leftRangeProblems,
+  limitsLeftWarnings,
   lotProblems,
   mayJoin,
   nettingProblems,
@@ -193,6 +194,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const absent = unsure && guard.unsure.absentLike(request);
   const warnings = [
     ...(await blockedWarnings(guard)),
+    ...limitsLeftWarnings(guard),
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),
