@@ -7,6 +7,7 @@ import { disarm, isAtWork } from "./accounts/armed.ts";
 import { AccountBook } from "./accounts/book.ts";
 import { holderOf } from "./accounts/holder.ts";
 import { ACCOUNT_KEY } from "./accounts/key.ts";
+import { limitsLeft } from "./accounts/limits-left.ts";
 import {
   claimOldRows,
   keepFigures,
@@ -150,6 +151,10 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
       accountKey: key || undefined,
       accountLabel: () => book.get(key)?.alias ?? undefined,
       accountAmongOthers: () => book.noteName(key),
+      limitsLeft() {
+        const account = book.get(key);
+        return account && limitsLeft(rt, account, book.list());
+      },
       async holderElsewhere(ticket) {
         const others = rt.online().filter((other) => other.key !== key);
         return book.noteName((await holderOf(ticket, others))?.key);

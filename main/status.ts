@@ -1,5 +1,6 @@
 import { type KnownAccount, spokenName } from "../core/accounts/book.ts";
 import { accountKey } from "../core/accounts/key.ts";
+import { limitsLeft } from "../core/accounts/limits-left.ts";
 import { alertsDeletedOut, alertsOut } from "../core/risk/own-alerts.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { FIRST_SETTINGS } from "../shared/defaults.ts";
@@ -27,7 +28,7 @@ interface StatusHooks {
   push: Push;
 }
 
-function accountView(known: KnownAccount, label: string, rt: Runtime): AccountView {
+function accountView(known: KnownAccount, all: readonly KnownAccount[], rt: Runtime): AccountView {
   const { bridge } = rt;
   const { key, login, server, alias, color, kind, demo, last, last_seen: lastSeen } = known;
   const { build, ea } = bridge.infoOf(key);
@@ -36,13 +37,14 @@ function accountView(known: KnownAccount, label: string, rt: Runtime): AccountVi
     login,
     server,
     alias,
-    label,
+    label: spokenName(known, all),
     color,
     kind,
     demo,
     online: bridge.isConnected(key),
     alertsOut: alertsOut(rt, key),
     alertsDeletedOut: alertsDeletedOut(rt, key),
+    limitsLeft: limitsLeft(rt, known, all),
     healthy: bridge.isHealthy(key),
     brokerUp: bridge.brokerUp(key),
     heartbeatAgeSec: bridge.heartbeatAgeSec(key),
@@ -109,7 +111,7 @@ export class StatusDesk {
     this.#snapshots = rt.book.snapshots;
     this.#known ??= rt.book.list();
     const all = this.#known;
-    const views = all.map((known) => accountView(known, spokenName(known, all), rt));
+    const views = all.map((known) => accountView(known, all, rt));
     return [...views.filter(({ online }) => online), ...views.filter(({ online }) => !online)];
   }
 

@@ -47,6 +47,8 @@ export interface AccountView {
   alertsOut?: readonly (EaAlertWords & { id: number })[];
   /** The numbers of those that its user has deleted since. */
   alertsDeletedOut?: readonly number[];
+  /** What its user calls the account of the same login, on another server, whose own risk limits don't hold here. */
+  limitsLeft?: string;
   healthy: boolean;
   /** Whether the terminal has its broker's server; null while nobody knows. */
   brokerUp: boolean | null;

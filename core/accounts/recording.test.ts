@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { SimulatedTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
+import { begin } from "../call/call.ts";
 import { recordEquity } from "./recording.ts";
 
 const DAY_S = 86_400;
@@ -40,6 +41,34 @@ test("a real account that comes later tells of the default limits that were made
   await last.online();
   await expect.poll(() => core.rt.book.get("Live:3")?.last).toBeTruthy();
   expect(told()).toHaveLength(1);
+  await core.stop();
+});
+
+test("after its broker has renamed the server, an account's own limits are said to hold no more until its user decides", async () => {
+  const core = await startCore({ limits: { max_lot_per_order: 3 } });
+  const { rt } = core;
+  const [old, renamed] = ["Live:1", "Live02:1"];
+  await core.terminal({ login: 2, server: "Live", tradeMode: "real" });
+  const terminal = await core.terminal({ login: 1, server: "Live", tradeMode: "real" });
+  await expect.poll(() => rt.book.get(old)?.last).toBeTruthy();
+  rt.saveAccountLimits(old, { max_lot_per_order: 0.01 });
+  await terminal.offline();
+  terminal.options.server = "Live02";
+  await terminal.online();
+  const why = [{ code: "limits_left_behind", facts: { account: "1 @ Live", most: 3 } }];
+  const told = () => rt.events.recent({ account: renamed, kind: "warning" }).map(({ data }) => data.why);
+  await expect.poll(told).toEqual([why]);
+
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.1, account: renamed };
+  terminal.setPrice("XAUUSD", 4000, 20);
+  const byAi = () => begin({ kind: "ai", client: "mcp" }, () => core.call("quick_order", order));
+  const preview = async () => (await core.call("preview_order", { ...order, sl: 3990 })).why ?? [];
+  expect(await preview()).toMatchObject(why);
+  // Nobody reads this one before it is sent.
+  await expect(byAi()).rejects.toThrow("set for 1 @ Live alone do NOT hold");
+  await byAi();
+  rt.saveAccountLimits(renamed, { max_lot_per_order: 0.5 });
+  expect(await preview()).toEqual([]);
   await core.stop();
 });
 

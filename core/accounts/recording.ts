@@ -11,6 +11,7 @@ import type { AccountInfo, TradeReply, TradeRequest } from "../bridge/records.ts
 import { CLOCK_CHANGE_S } from "../broker/server-time.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { toUsd } from "../broker/usd-rates.ts";
+import { limitsLeftWarnings } from "../risk/checks.ts";
 import { ownAlerts } from "../risk/own-alerts.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditRecord } from "../store/audit.ts";
@@ -185,7 +186,10 @@ export async function meetAccount(rt: Runtime, account: string): Promise<void> {
     const read = await readFigures(rt, account);
     if (!read?.info.currency) return;
     rt.book.snapshot(account, figuresOf(read.info, read.positions, read.orders));
-    tellLooseLimits(rt, account);
+    const guard = rt.accounts.get(account)?.guard;
+    const left = guard ? limitsLeftWarnings(guard) : [];
+    const why = left.length > 0 ? left : looseLimits(rt, account);
+    if (why.length > 0) guard?.opts.onTrouble?.({ event: "warning", symbol: "", why });
   } catch (error) {
     rt.log(`could not read a new account (${account}):`, errorText(error));
   }
@@ -195,14 +199,12 @@ export async function meetAccount(rt: Runtime, account: string): Promise<void> {
  * Whoever loosens the default limits is asked about each other account that they know. One that comes later, perhaps with
  * another size of lot, has them as well.
  */
-function tellLooseLimits({ accounts, book, riskFile }: Runtime, key: string): void {
-  const guard = accounts.get(key)?.guard;
-  const most = guard?.limits.max_lot_per_order ?? 0;
-  if (most <= FIRST_LIMITS.max_lot_per_order || book.list().length < 2 || book.get(key)?.demo) return;
+function looseLimits({ accounts, book, riskFile }: Runtime, key: string): Reason[] {
+  const most = accounts.get(key)?.guard.limits.max_lot_per_order ?? 0;
+  if (most <= FIRST_LIMITS.max_lot_per_order || book.list().length < 2 || book.get(key)?.demo) return [];
   // An account that was removed from the list and comes back has kept its own.
-  if (riskFile().accounts[key]?.max_lot_per_order !== undefined) return;
-  const why = [because("limits_on_new_account", { most })];
-  guard?.opts.onTrouble?.({ event: "warning", symbol: "", why });
+  if (riskFile().accounts[key]?.max_lot_per_order !== undefined) return [];
+  return [because("limits_on_new_account", { most })];
 }
 
 /** Notes the account's last figures, for the time while its terminal is away. */

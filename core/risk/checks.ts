@@ -22,6 +22,12 @@ export async function blockedWarnings({ broker }: TradeGuard): Promise<Reason[]>
   return why.length > 0 ? [because("trading_blocked_now", { why })] : [];
 }
 
+/** A broker that renames its server leaves the account's own limits behind, and nothing else on the screen tells. */
+export function limitsLeftWarnings({ opts, limits }: TradeGuard): Reason[] {
+  const account = opts.limitsLeft?.();
+  return account === undefined ? [] : [because("limits_left_behind", { account, most: limits.max_lot_per_order })];
+}
+
 /** Two positions of one symbol, whichever it is, are only found on a hedging account: there nothing joins. */
 export function mayJoin(symbol: string, open: readonly Position[]): boolean {
   const symbols = new Set(open.map((position) => position.symbol));

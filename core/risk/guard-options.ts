@@ -49,6 +49,8 @@ export interface GuardOptions {
   accountLabel?: () => string | undefined;
   /** What its user calls the account, while they have several. */
   accountAmongOthers?: () => string | undefined;
+  /** What its user calls the account of the same login whose own limits they may believe to hold here, if there is one. */
+  limitsLeft?: () => string | undefined;
   /** What its user calls another connected account that has the position or order with this ticket, if one has. */
   holderElsewhere?: (ticket: number) => Promise<string | undefined>;
   /** Something went otherwise than its user expects, whoever sent it. */

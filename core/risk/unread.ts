@@ -1,10 +1,11 @@
 import type { HeldOrders, WaitingConditional } from "../../shared/refusals/orders.ts";
-import { because } from "../../shared/refusals/refusals.ts";
+import { because, toAi } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, talkOf, theCall } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
+import { limitsLeftWarnings } from "./checks.ts";
 import type { Costly } from "./costly.ts";
 import type { TradeGuard } from "./guard.ts";
 import { asKnown, justClosed, reopens } from "./just-closed.ts";
@@ -110,14 +111,16 @@ export async function unreadBeside(
   ]);
   const closed = await justClosed(guard, request);
   const price = request.price ?? (side === "BUY" ? ask : bid);
+  const left = limitsLeftWarnings(guard);
   const why = [
+    ...left,
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
     ...addingWarnings(guard, side, symbol, price, holdings, server_time),
     ...oppositeWarnings(request, symbol, holdings),
     ...reopens(request, closed),
   ];
   const opposite = holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket);
-  return { why, all: [...same, ...opposite, ...closed.map(asKnown)], out, price };
+  return { why, all: [...left.map(toAi), ...same, ...opposite, ...closed.map(asKnown)], out, price };
 }
 
 /** Whether this AI had been told of all this when it made its call. */

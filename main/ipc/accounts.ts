@@ -47,6 +47,7 @@ export function registerAccountsIpc(ipc: Ipc, shell: Shell): void {
       rt.saveAccountLimits(account, own);
       const stored = rt.riskFile().accounts[account] ?? null;
       log("account risk limits saved and applied", JSON.stringify({ account, own: stored }));
+      status.push();
       await rt.tellExperts();
       return riskOf(rt, account);
     }),

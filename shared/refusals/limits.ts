@@ -60,6 +60,12 @@ export const LIMIT_REASONS = {
     id: "File batas risiko hilang, jadi order baru menunggu. Periksa batasnya di Pengaturan, bagian Order dan risiko, lalu simpan.",
     en: "The file of your risk limits was lost, so new orders wait. Check the limits in Settings, under Orders and risk, then save them.",
   }),
+  /** `account`: the one of the same login, on another server, that has limits of its own. */
+  limits_left_behind: wording<{ account: string; most: number }>({
+    ai: "the risk limits that the user has set for {account} alone do NOT hold on this account: it has the same login on another server, as after a broker has renamed its server. Here the default limits hold, up to {most} lots for each order. Tell the user: limits for this account are set in Settings > MT5 accounts",
+    id: "Batas risiko khusus {account} tidak berlaku di akun ini: login-nya sama, tapi servernya lain. Yang berlaku batas bawaan, sampai {most} lot per order. Atur batas akun ini di Pengaturan > Akun MT5.",
+    en: "The risk limits of {account}'s own don't hold on this account: the login is the same, but the server is another. The default limits hold, up to {most} lot for each order. Set limits for this account in Settings > MT5 accounts.",
+  }),
   hourly_orders_full: wording<{ limit: "max_orders_per_hour"; sent: number; most: number }>({
     ai: "{sent} orders were sent in the last hour, or validated in DRY_RUN; the limit is {most} per hour",
     id: "Order satu jam terakhir: {sent}, termasuk yang hanya divalidasi di simulasi. Batasnya {most} per jam.",

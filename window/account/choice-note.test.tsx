@@ -26,3 +26,9 @@ test("whoever finds another account in the place of theirs reads what stands sti
   );
   expect(text).toContain("Di akun 7 @ Mid: alert EA yang tidak dipantau 1.");
 });
+
+test("on an account with the login of another, its user reads that the other's own limits don't hold", () => {
+  const here = { ...app.active, online: true, limitsLeft: "7 @ Old" };
+  Object.assign(app, { active: here, status: { activeAccount: here.key, chosenAccount: here.key } });
+  expect(renderToStaticMarkup(<AccountChoiceNote />)).toContain("Batas risiko khusus 7 @ Old tidak berlaku di sini.");
+});

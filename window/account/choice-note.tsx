@@ -40,6 +40,18 @@ function LimitsLeft({ chosen }: { chosen: AccountView }) {
   return own && <b>{t("Batas risiko khusus {label} tidak berlaku di sini.", { label: chosen.label })} </b>;
 }
 
+/** Stands until its user has decided: the account may be the same one, or another. */
+const LimitsOfSameLogin = ({ label }: { label: string }) => (
+  <>
+    <b>{t("Batas risiko khusus {label} tidak berlaku di sini.", { label })}</b>{" "}
+    {t(
+      "Login-nya sama, tapi servernya lain, jadi yang berlaku batas bawaan. Atur batas akun ini, atau hapus {label} dari daftar:",
+      { label },
+    )}{" "}
+    <a href="#/pengaturan/akun">{t("Akun MT5")}</a>
+  </>
+);
+
 /** Of every account: the program may have made several active, one after the other, before its user looks. */
 function LeftBehind() {
   const { accounts } = useApp();
@@ -89,6 +101,9 @@ export function AccountChoiceNote() {
         answers={[...back, { account: now, name: t("Pakai {label}", { label: now.label }) }]}
       />
     );
+  }
+  if (active?.online && active.limitsLeft) {
+    return <Note text={<LimitsOfSameLogin label={active.limitsLeft} />} answers={[]} />;
   }
   // After the active account was removed, none is active until the user picks one.
   if (!status || active || online.length === 0) return null;

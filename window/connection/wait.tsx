@@ -7,9 +7,23 @@ import { dayClockText } from "../base/format.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import "./wait.css";
 
+/** Where the active account's login is connected meanwhile: a broker that renames its server makes a new account of it. */
+function useSameLogin(): string | undefined {
+  const { active, accounts } = useApp();
+  const now = accounts.find(({ key, login, online }) => online && login === active?.login && key !== active.key);
+  return (
+    now &&
+    t(
+      "Login yang sama sekarang terhubung di server lain: {now}. Kalau broker mengganti nama servernya, pilih akun itu di bilah atas.",
+      { now: now.label },
+    )
+  );
+}
+
 /** Stands in a screen's place while it can show nothing of the active account. `what` names what it would show. */
 export function EaMissingState({ what }: { what: string }) {
   const { status, active, accounts } = useApp();
+  const sameLogin = useSameLogin();
   // A terminal is connected, but no account is active: the window asks for one, and no expert is missing.
   if (!status || (!active && accounts.some(({ online }) => online))) return null;
   const { error } = status.bridge;
@@ -33,10 +47,12 @@ export function EaMissingState({ what }: { what: string }) {
       {error && <ErrorText>{error}</ErrorText>}
       {active ? (
         <p>
-          {t(
-            "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.",
-            { label: active.label, time: dayClockText(active.lastSeen) },
-          )}
+          {sameLogin
+            ? `${t("EA akun {label} belum terhubung.", { label: active.label })} ${sameLogin}`
+            : t(
+                "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.",
+                { label: active.label, time: dayClockText(active.lastSeen) },
+              )}
         </p>
       ) : (
         <InstallSteps />
@@ -92,6 +108,7 @@ export function useAway(known: boolean): "kept" | "missing" | undefined {
  */
 export function KeptMark() {
   const { active } = useApp();
+  const sameLogin = useSameLogin();
   if (!active) return null;
   const left = Date.parse(active.lastSeen);
   const read = answeredAt({ name: "get_account_summary", args: "{}", account: active.key }) ?? left;
@@ -99,7 +116,8 @@ export function KeptMark() {
     <p className="kept-mark" role="status">
       {t("EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.", {
         time: dayClockText(Math.min(read, left)),
-      })}
+      })}{" "}
+      {sameLogin}
     </p>
   );
 }

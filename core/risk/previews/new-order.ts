@@ -21,6 +21,7 @@ import {
   entriesProblems,
   leftClickProblems,
   leftRangeProblems,
+  limitsLeftWarnings,
   lotProblems,
   mayJoin,
   nettingProblems,
@@ -195,6 +196,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const absent = unsure && guard.unsure.absentLike(request);
   const warnings = [
     ...(await blockedWarnings(guard)),
+    ...limitsLeftWarnings(guard),
     ...doubts,
     ...(absent?.count ? [because("order_absent", { symbol, side, ...absent })] : []),
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),

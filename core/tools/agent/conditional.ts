@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { conditionedOrder, conditionText } from "../../../shared/condition-text.ts";
 import { staysText, waitText } from "../../../shared/order-terms.ts";
-import { because, Refusal, refuse, remarks, toUser, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, Refusal, refuse, remarks, toAi, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
 import { TIMEFRAMES, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -23,7 +23,7 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { author, byAi, callerNamed, clientName, theCall } from "../../call/call.ts";
-import { nearProblems, spreadProblems } from "../../risk/checks.ts";
+import { limitsLeftWarnings, nearProblems, spreadProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
 import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -312,7 +312,9 @@ export const conditionalTools = [
       const costly = costlyWarnings(standing, { ...order, from });
       const held = holdings.filter(({ isOpen }) => isOpen);
       const ended = await justClosed(guard, { symbol, side: order.side });
+      const left = limitsLeftWarnings(guard);
       const standsBeside = [
+        ...left,
         // One like it may just have come true.
         ...heldWarnings(order.side, symbol, from, holdings, now),
         ...oppositeWarnings({ type: waits, side: order.side }, symbol, held),
@@ -354,7 +356,7 @@ export const conditionalTools = [
         guard,
         planned.order,
         { why: [...costly, ...shareLostWarnings(standing, { ...order, from })], by: [condition, order.price, sl] },
-        { why: standsBeside, all: [...holdings.map(({ ticket }) => ticket), ...ended.map(asKnown)] },
+        { why: standsBeside, all: [...left.map(toAi), ...holdings.map(({ ticket }) => ticket), ...ended.map(asKnown)] },
       );
       if (unmeant.length > 0) {
         throw guard.refusal({ action: "conditional", ...order, symbol, condition: type, level }, symbol, unmeant);

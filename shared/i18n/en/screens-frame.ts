@@ -60,6 +60,8 @@ export const screensFrame = {
   "Akun ini aktif sendiri karena belum ada akun yang Anda pilih.":
     "This account became active by itself because you have not chosen one.",
   "Batas risiko khusus {label} tidak berlaku di sini.": "The risk limits of {label}'s own don't hold here.",
+  "Login-nya sama, tapi servernya lain, jadi yang berlaku batas bawaan. Atur batas akun ini, atau hapus {label} dari daftar:":
+    "The login is the same, but the server is another, so the default limits hold. Set limits for this account, or remove {label} from the list:",
   "Order cepat bertanya dulu sampai Anda menjawab.": "Quick orders ask first until you answer.",
   "Kembali ke {label}": "Back to {label}",
   "Pakai {label}": "Use {label}",
@@ -201,6 +203,8 @@ export const screensFrame = {
   [EA_GOES_ON]:
     "The EA in MT5 goes on with what it was given: conditional orders, automatic stops and grid targets. Real orders may still be sent. To stop that, switch Algo Trading off in MT5.",
   "{what} muncul setelah EA terhubung": "{what} appears once the EA is connected",
+  "Login yang sama sekarang terhubung di server lain: {now}. Kalau broker mengganti nama servernya, pilih akun itu di bilah atas.":
+    "The same login is connected on another server now: {now}. If your broker has renamed its server, choose that account in the top bar.",
   "EA akun {label} belum terhubung lagi sejak {time}. Buka MetaTrader 5 akun itu, dan EA tersambung sendiri.":
     "The EA of account {label} has been away since {time}. Open that account's MetaTrader 5, and the EA connects by itself.",
   "EA terputus. Data dari {time}; tidak ada yang bisa dikirim sampai EA terhubung lagi.":
