@@ -355,7 +355,7 @@ describe("how much may I risk", () => {
     expect(rows).toMatchObject([{ filled_orders: 0, equity: terminal.account.info().equity }]);
   });
 
-  test("an AI reads beside the profit of a close what the broker takes in commission", async () => {
+  test("an AI reads beside the profit of a close what the broker takes in commission, and beside a break-even", async () => {
     const terminal = await core.terminal({ login: 10, commission: 7 });
     onTestFinished(() => terminal.stop());
     const account = { account: "10" };
@@ -369,6 +369,10 @@ describe("how much may I risk", () => {
     expect(await many()).not.toHaveProperty("commission");
     terminal.close(open());
     expect(await many()).toMatchObject({ estimated_result: 8, commission: 28 });
+    for (const tool of ["analyze_grid", "render_grid_report"]) {
+      const { warnings } = await preview(tool, { symbol: "EURUSD" });
+      expect(warnings).toContainEqual(expect.stringContaining("commission: about 28 USD"));
+    }
     const half = { ticket: tickets[0], volume: 0.5 };
     expect(await preview("preview_close_position", half)).toMatchObject({ estimated_result: 2, commission: 7 });
   });

@@ -15,6 +15,7 @@ import type { BracketUnderWay } from "../store/outgoing-orders.ts";
 import { setFirstRule } from "./auto-stops.ts";
 import { type BracketSending, Come, giveLevels } from "./bundles/end-sending.ts";
 import { closeLate } from "./bundles/ended-outside.ts";
+import { joinTarget } from "./bundles/grid-target.ts";
 import { asRest, hasLeft } from "./bundles/step-outcome.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
 import { entriesLimit, roomProblems } from "./checks.ts";
@@ -93,6 +94,7 @@ const TOLD_AFTER = [
   "near_margin_call",
   "near_margin_call_in_money",
   "order_margin_short",
+  "joins_grid",
   "news_unread",
   "fills_outside_hours",
   "fills_in_news_pause",
@@ -236,15 +238,17 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
     const { request: order, worst: worst_price } = previews[i];
     return result && order.action === "open" ? { reply: result, order: { ...order, worst_price } } : [];
   });
-  const [late, filled] = await Promise.all([
+  const [late, filled, unjoined] = await Promise.all([
     live && type === "market" && !whole.declined ? closeLate(guard, symbol, whole) : [],
     live ? noteFilled(guard, carried) : [],
+    live && hasLeft(legs) ? joinTarget(guard, symbol, comment) : [],
   ]);
   const why = [
     ...(failure ? [unsentReason(legs, failure)] : []),
     ...(whole.changed ? [whole.changed] : []),
     ...late,
     ...filled,
+    ...unjoined,
     ...(call.by.kind === "ai" ? (warned ?? []).filter((reason) => isFor([reason], ...TOLD_AFTER)) : []),
     ...((legs[0].sent && previews[0].addedTo) || []),
   ];

@@ -59,6 +59,36 @@ test("entries that had gone when the program ended are told, and so is a break-e
   await second.stop();
 }, 30_000);
 
+test("what had come of an entry to a grid when the program ended closes with that grid at its total target", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  terminal.setPrice("XAUUSD", 2000);
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  const grid = { ...order, kind: "limit", orders: 2, step: 5, tp_mode: "basket", basket_profit: 20 };
+  const { comment, confirm_token } = await first.call("preview_grid", grid);
+  await first.call("confirm_trade", { confirm_token });
+  // As if the program had been killed right after the last answer.
+  first.rt.audit.outgoing.arrived = () => {};
+  const forget = terminal.fault("trade", { refuse: "busy", match: ({ action }) => action === "basket" });
+  await first.call("place_bracket_order", { ...order, sl: 1980, tps: [2010, 2020], comment });
+  const { rules } = first.rt.audit;
+  for (const rule of rules.of(first.rt.active!))
+    rules.keep(first.rt.active!, { ...rule, unset: undefined } as typeof rule);
+  forget();
+  await first.stop();
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100, lostMs: 50 },
+  });
+  const watched = () => [...terminal.expert.baskets.values()].flatMap(({ tickets }) => tickets);
+  await expect.poll(watched, { timeout: 10_000 }).toHaveLength(4);
+  await terminal.stop();
+  await second.stop();
+}, 30_000);
+
 /** Each stop alone could go there. */
 async function expectOneLimit({ rt }: Awaited<ReturnType<typeof startCore>>, { account }: SimulatedTerminal) {
   const { guard } = rt.accounts.get(rt.active!)!;

@@ -10,6 +10,7 @@ import { daysSince, entriesOf, type FoundOrder, foundOf } from "../desks/find-or
 import type { Runtime } from "../runtime.ts";
 import type { BracketUnderWay, OutgoingOrders } from "../store/outgoing-orders.ts";
 import { isSecured, setFirstRule, setsInBeforeTarget, wantedStop } from "./auto-stops.ts";
+import { joinTarget } from "./bundles/grid-target.ts";
 import { announce } from "./bundles/under-way.ts";
 import { correctUnsure } from "./cut-unsure.ts";
 import { noteFound } from "./found-again.ts";
@@ -61,7 +62,8 @@ export async function tellCutBrackets(rt: Runtime, account: string): Promise<voi
       asProgram(() => announce(known.guard, owed, false));
       unset.note(known.guard, owed.token);
     }
-    const why = [...overdue.map(({ reason }) => reason), ...(await noteFound(known.guard, found))];
+    const unjoined = await joinTarget(known.guard, symbol, request.comment);
+    const why = [...overdue.map(({ reason }) => reason), ...(await noteFound(known.guard, found)), ...unjoined];
     const cut: CutBracket = { account, symbol, targets, rule, why };
     const look = async (): Promise<CutBracket> => {
       const now = await lacking(known, request, sent);

@@ -26,6 +26,24 @@ function holdBack({ account: { positions } }: SimulatedTerminal): () => void {
   };
 }
 
+test("what is added to a grid closes with it at its total target, however late its terminal lists it", async () => {
+  const core = await startCore();
+  onTestFinished(core.stop);
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 4000);
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.02 };
+  const grid = { ...order, kind: "limit", orders: 2, step: 5, tp_mode: "basket", basket_profit: 20 };
+  const { comment, confirm_token: ofGrid } = await core.call("preview_grid", grid);
+  await core.call("confirm_trade", { confirm_token: ofGrid });
+  holdBack(terminal);
+  const { confirm_token } = await core.call("preview_order", { ...order, comment });
+  const { result } = await core.call("confirm_trade", { confirm_token });
+  const { legs } = await core.call("place_bracket_order", { ...order, sl: 3900, tps: [4100, 4200], comment });
+  const tickets = legs.map((leg: { result: { order: number } }) => leg.result.order);
+  const [basket] = terminal.expert.baskets.values();
+  expect(basket.tickets).toEqual(expect.arrayContaining([result.order, ...tickets]));
+}, 20_000);
+
 test("a position that is listed long after its order's answer gets its stop, also after the program's next start", async () => {
   const first = await startCore();
   const port = Number(first.rt.bridge.address.split(":")[1]);

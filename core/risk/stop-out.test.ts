@@ -82,8 +82,8 @@ test("an order and a grid that bring the account close to a margin call say so",
   const trade = vi.spyOn(paper.broker, "trade").mockImplementation(async () => ({ check }));
   expect(await order(near, 1990)).not.toHaveProperty("why");
   const at = (level: number) => ({ code: "near_margin_call", facts: { level, call: 100 } });
-  // By the price of its last order the first one has lost something.
-  expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([at(124)]);
+  // By the price of its last order the first one has lost something, and both have paid their spread.
+  expect((await guard.previewGrid({ ...GRID, orders: 2, sl: 1990 })).why).toMatchObject([at(123)]);
   trade.mockImplementation(async () => ({ check: { ...check, margin_level: 125 } }));
   // The broker tells it before the order has paid its spread.
   expect((await order(near, 1990)).why).toMatchObject([at(124)]);
@@ -93,7 +93,7 @@ test("an order and a grid that bring the account close to a margin call say so",
   Object.assign(paper.account, { margin: 400, free_margin: 600 });
   paper.hold({ volume: 0.1 });
   const waiting = guard.previewOpen({ ...LOT, type: "limit", price: 1990, sl: 1985 });
-  expect((await waiting).why).toMatchObject([at(113)]);
+  expect((await waiting).why).toMatchObject([at(111)]);
 });
 
 test("an AI that closes one side of a hedge is told what then stands alone, and where its full margin comes close to a margin call", async () => {

@@ -63,6 +63,16 @@ export async function holdingsOn(
   ];
 }
 
+export type Quote = Pick<SymbolInfo, "bid" | "ask">;
+
+/** The market as an order of this side fills at this price: with today's spread, which the order has then paid. */
+export function filledAt(side: Side, price: number, { bid, ask }: Quote): Quote {
+  const spread = ask - bid;
+  return side === "BUY" ? { bid: price - spread, ask: price } : { bid: price, ask: price + spread };
+}
+
+const closingPrice = (side: Side, { bid, ask }: Quote): number => (side === "BUY" ? bid : ask);
+
 /** The price at which it ends on the way: its own stop or target may come first. */
 function endOf({ side, from, sl = 0, tp = 0 }: Holding, price: number): number {
   const level = price < from === (side === "BUY") ? sl : tp;
@@ -71,13 +81,15 @@ function endOf({ side, from, sl = 0, tp = 0 }: Holding, price: number): number {
 }
 
 /**
- * The equity above such a share of the margin once the symbol's price gets there, while all others stand still. An order
+ * The equity above such a share of the margin once the symbol stands there, while all others stand still. An order
  * that would help on the way may not fill.
  */
-function leftAt({ account, info, holdings, marginPerLot }: Standing, price: number, share: number): number {
+function leftAt({ account, info, holdings, marginPerLot }: Standing, quote: Quote, share: number): number {
   let left = account.equity - account.margin * share;
   for (const one of holdings) {
-    if (one.waits && !fills({ type: one.waits, price_open: one.from }, price)) continue;
+    const opening = one.side === "BUY" ? quote.ask : quote.bid;
+    if (one.waits && !fills({ type: one.waits, price_open: one.from }, opening)) continue;
+    const price = closingPrice(one.side, quote);
     const end = endOf(one, price);
     const worth = worthAt(end, info, account.currency);
     const moved = (end - one.from) * directionOf(one.side) * moneyPerPrice(info, one.volume);
@@ -99,7 +111,7 @@ export function stopOutWarnings(standing: Standing, stops: readonly number[], re
   if (!(equity > 0 && result !== null && result < 0)) return [];
   const { stop_out_level: level = 0, stop_out_mode: mode } = account;
   const [share, least] = mode === "money" ? [0, level] : [level / 100, 0];
-  const isFirst = stops.some((stop) => leftAt(standing, stop, share) < least - NOISE);
+  const isFirst = stops.some((stop) => leftAt(standing, { bid: stop, ask: stop }, share) < least - NOISE);
   return isFirst ? [because("stop_beyond_equity", { loss: -result, equity, currency })] : [];
 }
 
@@ -117,22 +129,25 @@ export function marginCallWarnings(account: AccountInfo, level: number): Reason[
  * What positions that close on the way give back of their margin. That of a hedge needn't fall with one of its sides. The
  * broker's stop-out may come before they close, so nobody counts on it there.
  */
-export function freedAt({ account, holdings, marginPerLot }: Standing, price: number): number {
+export function freedAt({ account, holdings, marginPerLot }: Standing, quote: Quote): number {
   const open = holdings.filter((one) => one.isOpen);
   if (open.some(({ side }) => side !== open[0].side)) return 0;
-  const closed = open.filter((one) => endOf(one, price) !== price);
+  const closed = open.filter((one) => {
+    const price = closingPrice(one.side, quote);
+    return endOf(one, price) !== price;
+  });
   return Math.min(account.margin, marginPerLot * sum(closed, ({ volume }) => volume));
 }
 
-/** The margin that is free once the price gets there; below 0 where some is missing. */
-export function freeAt(standing: Standing, price: number): number {
-  return fixed(leftAt(standing, price, 1) + freedAt(standing, price), 2);
+/** The margin that is free once the symbol stands there; below 0 where some is missing. */
+export function freeAt(standing: Standing, quote: Quote): number {
+  return fixed(leftAt(standing, quote, 1) + freedAt(standing, quote), 2);
 }
 
-/** The margin level in percent once the price gets there. */
-export function levelAt(standing: Standing, price: number): number {
-  const equity = leftAt(standing, price, 0);
-  const margin = equity - leftAt(standing, price, 1) - freedAt(standing, price);
+/** The margin level in percent once the symbol stands there. */
+export function levelAt(standing: Standing, quote: Quote): number {
+  const equity = leftAt(standing, quote, 0);
+  const margin = equity - leftAt(standing, quote, 1) - freedAt(standing, quote);
   return margin > 0 ? (equity / margin) * 100 : Number.POSITIVE_INFINITY;
 }
 

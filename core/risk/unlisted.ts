@@ -54,6 +54,11 @@ export class UnlistedEntries {
     this.#entries.delete(ticket);
   }
 
+  /** What may be there by now, listed or not; some of it may be over. */
+  ticketsOf(isOne: (comment: string | undefined) => boolean): number[] {
+    return [...this.#entries].flatMap(([ticket, { entry }]) => (isOne(entry.comment) ? ticket : []));
+  }
+
   /** Those that are open or wait although they are on neither of these lists. */
   async besides({ positions, orders }: Entries): Promise<Entries> {
     // One that fills leaves its list at once, and may come to the other one late.

@@ -6,6 +6,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, talkOf, theCall } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { limitsLeftWarnings } from "./checks.ts";
+import { gridIdOf } from "./bundles/grid-legs.ts";
 import type { Costly } from "./costly.ts";
 import type { TradeGuard } from "./guard.ts";
 import { asKnown, justClosed, reopens } from "./just-closed.ts";
@@ -101,7 +102,7 @@ export async function noteLook(guard: TradeGuard, { symbol: text, side, partly }
 /** What whoever sends this order must know of what is there, and all that this is about. `out`: what of it may still come. */
 export async function unreadBeside(
   guard: TradeGuard,
-  request: Pick<OpenRequest, "symbol" | "side" | "type" | "price">,
+  request: Pick<OpenRequest, "symbol" | "side" | "type" | "price"> & { comment?: string },
 ): Promise<{ why: Reason[]; all: Known; out: Known; price: number }> {
   const { symbol, side } = request;
   const { unsure, out, holdings, same } = await beside(guard, request);
@@ -112,10 +113,14 @@ export async function unreadBeside(
   const closed = await justClosed(guard, request);
   const price = request.price ?? (side === "BUY" ? ask : bid);
   const left = limitsLeftWarnings(guard);
+  const grid = gridIdOf(request.comment);
+  const joins =
+    grid !== undefined && (await guard.listGrids()).some((one) => one.grid_id === grid && one.side === side);
   const why = [
     ...left,
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
     ...addingWarnings(guard, side, symbol, price, holdings, server_time),
+    ...(joins ? [because("joins_grid", { symbol, side })] : []),
     ...oppositeWarnings(request, symbol, holdings),
     ...reopens(request, closed),
   ];

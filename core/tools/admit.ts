@@ -91,11 +91,13 @@ async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, u
     type = "market",
     level,
     price = level,
+    comment,
   } = args as Pick<OpenRequest, "side" | "price"> & {
     type?: OrderType;
     level?: number;
+    comment?: string;
   };
-  const { why, all } = await unreadBeside(account.guard, { symbol, side, type, price });
+  const { why, all } = await unreadBeside(account.guard, { symbol, side, type, price, comment });
   const cost = await tool.costs?.(args, rt);
   return { why: cost ? [...cost.why, ...why] : why, all, cost };
 }

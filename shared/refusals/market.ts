@@ -57,6 +57,13 @@ export const MARKET_REASONS = {
     en: ({ price, closed, filled, result, currency }) =>
       `The break-even of ${number(price)} only holds if no position closes or opens until then.${closed ? ` Positions that would close on the way, at their own SL or TP or with their grid: ${closed}.` : ""}${filled ? ` Waiting orders that would fill on the way: ${filled}.` : ""} The result at that price would be ${money(result)} ${currency}.`,
   }),
+  figures_before_commission: wording<{ commission: number; currency: string }>({
+    ai: "every break-even and result here leaves out the broker's commission: about {commission} {currency} for all open positions on the symbol, from opening to closing, as last charged. At the break-even they have lost that much",
+    id: ({ commission, currency }) =>
+      `Titik impas dan hasil di sini belum dipotong komisi: sekitar ${money(commission)} ${currency} untuk semua posisi ini dari buka sampai tutup, seperti terakhir kali.`,
+    en: ({ commission, currency }) =>
+      `The break-even and the results here are before commission: about ${money(commission)} ${currency} for all these positions from opening to closing, as last charged.`,
+  }),
   positions_without_stop: wording<{ open: number; all: number }>({
     ai: "{open} of {all} positions have no stop loss",
     id: "{open} dari {all} posisi tidak memakai stop loss.",

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { recordOf } from "../../../shared/is-record.ts";
 import { type CoreOptions, startCore } from "../../../test/core-runtime.ts";
 import "../../../test/owners-call.ts";
+import { begin } from "../../call/call.ts";
 import type { StoredEvent } from "../../store/events.ts";
 
 const waiting = { symbol: "XAUUSD", side: "BUY", volume: 0.01 } as const;
@@ -40,6 +41,34 @@ test("an order that comes to a grid later closes with it at its total target, al
   const { result } = await send(1970);
   expect(result).toMatchObject({ order: expect.any(Number), why: [{ code: "grid_target_misses" }] });
 }, 30_000);
+
+test("so do the targets of an entry that an AI adds, which it reads before and after", async () => {
+  const { core, terminal, comment, send } = await withGrid({ orders: 2, first_price: 1990 });
+  await send();
+  const entry = { ...waiting, volume: 0.02, type: "limit", price: 1980, sl: 1970, tps: [2010, 2020], comment };
+  const add = () => begin({ kind: "ai", client: "mcp" }, () => core.call("place_bracket_order", entry));
+  await expect(add()).rejects.toThrow("becomes part of the BUY grid");
+  expect((await add()).why).toContainEqual({ code: "joins_grid", facts: { symbol: "XAUUSD", side: "BUY" } });
+  const [{ tickets }] = terminal.expert.baskets.values();
+  expect(tickets).toHaveLength(4);
+  expect(tickets).toEqual(expect.arrayContaining([...terminal.account.orders.keys()]));
+});
+
+test("an order that is added closes no grid whose profit had passed the target without the expert's knowing", async () => {
+  const grid = { orders: 2, first_price: 1990 };
+  const { core, terminal, comment, send } = await withGrid(grid, { waitingOrdersMs: 100, settledMs: 100 });
+  await send();
+  const unknown = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, comment, own: true });
+  terminal.setPrice("XAUUSD", 2010, 0);
+  const order = { ...waiting, type: "limit", price: 1980, comment };
+  const { confirm_token } = await core.call("preview_order", order);
+  const passed = { code: "grid_target_passed", facts: { target: 20, profit: 100 } };
+  expect((await core.call("confirm_trade", { confirm_token })).result.why).toEqual([passed]);
+  expect([...terminal.account.positions.keys()]).toEqual([unknown.ticket]);
+  terminal.setPrice("XAUUSD", 2001, 0);
+  const watched = () => [...terminal.expert.baskets.values()].flatMap(({ tickets }) => tickets);
+  await expect.poll(watched, { timeout: 5000 }).toHaveLength(4);
+});
 
 test("the target holds while the grid is still being sent, and ends it: what was on its way goes as well", async () => {
   const { terminal, send } = await withGrid({ orders: 6 });

@@ -16,6 +16,7 @@ import { dayLossAtStops, dayResult } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { openAgainst, oppositeWarnings } from "../previews/beside.ts";
 import {
+  filledAt,
   freeAt,
   freedAt,
   type Holding,
@@ -130,12 +131,13 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   }
   const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
   // What the first orders lose on the way to the last one is free no more.
-  const atFirst = account.free_margin + freedAt(standing, legs[0].price);
-  const free = fixed(Math.min(atFirst, margin + freeAt(standing, legs.at(-1)!.price)), 2);
+  const [first, last] = [legs[0], legs.at(-1)!].map(({ price }) => filledAt(request.side, price, info));
+  const atFirst = account.free_margin + freedAt(standing, first);
+  const free = fixed(Math.min(atFirst, margin + freeAt(standing, last)), 2);
   if (margin > free) {
     const facts = { margin: fixed(margin, 2), free: Math.max(0, free), currency: account.currency };
     warnings.push(because("grid_margin_short", facts));
-  } else warnings.push(...marginCallWarnings(account, levelAt(standing, legs.at(-1)!.price)));
+  } else warnings.push(...marginCallWarnings(account, levelAt(standing, last)));
   const stops = new Set(legs.flatMap(({ sl }) => sl ?? []));
   warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
   const beyondDay = await beyondDayProblems(guard, ordersOf(made));

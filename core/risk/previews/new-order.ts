@@ -51,7 +51,16 @@ import { inDigits } from "../off-tick.ts";
 import { type AssistantEntries, entriesBeforeOrder } from "../ownership.ts";
 import type { QuickCheck } from "../quick-check.ts";
 import { shareLostWarnings } from "../share-lost.ts";
-import { freeAt, type Holding, holdingsOn, levelAt, marginCallWarnings, type Standing } from "../stop-out.ts";
+import {
+  filledAt,
+  freeAt,
+  type Holding,
+  holdingsOn,
+  levelAt,
+  marginCallWarnings,
+  type Quote,
+  type Standing,
+} from "../stop-out.ts";
 import { timing } from "../timing.ts";
 import { fixed } from "../volume.ts";
 import { volumeProblems } from "../volume-problems.ts";
@@ -183,8 +192,9 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const costly = costlyWarnings(before, { ...entering, type, rule: order.rule });
   const unsure = guard.mode === "LIVE" ? unsureLike(guard, request, entries) : undefined;
   const doubts = unsure ? doubtsOf(guard, request, unsure, quick) : [];
+  const then = filledAt(side, entry, info);
   const marginLevel =
-    ofGrid || typeof broker_check !== "object" ? undefined : isChecked ? levelNow(broker_check) : levelAt(after, entry);
+    ofGrid || typeof broker_check !== "object" ? undefined : isChecked ? levelNow(broker_check) : levelAt(after, then);
   const isTold = marginLevel && (!isClick || (!protects && marginRoom.asksAt(account, marginLevel, at)));
   const nearCall = isTold ? marginCallWarnings(account, marginLevel) : [];
   const asksFirst = [...doubts, ...nearCall];
@@ -202,7 +212,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...(ofGrid ? [] : addingWarnings(guard, side, symbol, request.price ?? entry, holdings, account.server_time)),
     ...reopens(request, closedBefore),
     ...(isRead ? await widerAgain(guard, [request]) : []),
-    ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, entry)),
+    ...(type === "market" ? [] : marginWarnings(before, before.marginPerLot * lots, then)),
     ...nearCall,
     ...(order.sl ? [] : [because("no_stop_loss")]),
     ...costly,
@@ -270,8 +280,8 @@ async function onlyProtects({ broker }: TradeGuard, symbol: string, { side, volu
 }
 
 /** The broker drops a waiting order if no margin is free for it when its price comes. */
-function marginWarnings(before: Standing, margin: number, price: number): Reason[] {
-  const free = Math.max(0, freeAt(before, price));
+function marginWarnings(before: Standing, margin: number, then: Quote): Reason[] {
+  const free = Math.max(0, freeAt(before, then));
   return margin > free ? [because("order_margin_short", { margin, free, currency: before.account.currency })] : [];
 }
 

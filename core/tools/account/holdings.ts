@@ -1,3 +1,5 @@
+import { because } from "../../../shared/refusals/refusals.ts";
+import type { Reason } from "../../../shared/refusals/wording.ts";
 import { closedAtTarget, type GridTarget } from "../../analysis/grid-target.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
 import { netLotsOf, orderSide, referencePrice } from "../../analysis/positions.ts";
@@ -8,6 +10,7 @@ import { requireTold } from "../../broker/line.ts";
 import { marginOfLot } from "../../broker/trial-order.ts";
 import { gridIdOf } from "../../risk/bundles/grid-legs.ts";
 import { membersOf } from "../../risk/bundles/grid-target.ts";
+import { closingCommission } from "../../risk/closing-commission.ts";
 import type { TradeGuard } from "../../risk/guard.ts";
 import type { Runtime } from "../../runtime.ts";
 
@@ -26,6 +29,16 @@ export async function readHoldings(broker: Broker): Promise<Holdings> {
   ]);
   requireTold(account, positions);
   return { positions, orders, account };
+}
+
+/** What the figures of these positions leave out: a terminal counts no commission in their profit. */
+export async function commissionWarnings(
+  guard: TradeGuard,
+  positions: readonly Position[],
+  currency: string,
+): Promise<Reason[]> {
+  const { commission } = await closingCommission(guard, positions, false);
+  return commission ? [because("figures_before_commission", { commission, currency })] : [];
 }
 
 /** The account's conditional orders, as the pending orders that they are to whoever holds a position. */

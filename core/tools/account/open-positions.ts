@@ -9,7 +9,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
-import { conditionalOrders, onTheWay, readHoldings } from "./holdings.ts";
+import { commissionWarnings, conditionalOrders, onTheWay, readHoldings } from "./holdings.ts";
 
 /** What the open positions add up to. */
 export const openPositionTools = [
@@ -27,7 +27,7 @@ export const openPositionTools = [
       target_price: z.number().positive().optional().describe("Show the combined result if price gets there"),
     },
     async run({ symbol: text, target_price }, rt) {
-      const { key, broker } = rt.account();
+      const { key, broker, guard } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const [{ account, ...held }, info] = await Promise.all([readHoldings(broker), broker.getSymbolInfo(symbol)]);
       refuseStray(info, { target_price });
@@ -36,6 +36,8 @@ export const openPositionTools = [
       const grid = analyzeGrid(symbol, positions, waiting, info, account, target_price, orders);
       const filled =
         target_price === undefined ? undefined : filledOnTheWay(orders, target_price, info, account, grid.net_lots);
+      const mine = held.positions.filter((position) => position.symbol === symbol);
+      const warnings = [...grid.warnings, ...(await commissionWarnings(guard, mine, account.currency))];
       return {
         account: key,
         ...grid,
@@ -46,7 +48,7 @@ export const openPositionTools = [
             note: "result_at_target leaves out the pending and conditional orders that fill on the way to that price; this result counts them.",
           },
         }),
-        warnings: grid.warnings.map(toAi),
+        warnings: warnings.map(toAi),
       };
     },
   }),

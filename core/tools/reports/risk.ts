@@ -16,7 +16,7 @@ import { renderRiskHtml } from "../../report/risk-page.ts";
 import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { buildEquity, recordedEquity } from "../account/build-equity.ts";
-import { conditionalOrders, onTheWay, readHoldings, stressFor } from "../account/holdings.ts";
+import { commissionWarnings, conditionalOrders, onTheWay, readHoldings, stressFor } from "../account/holdings.ts";
 import { symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { EXPORTS, ofAccount, PAGE, saveReport } from "./report-tool.ts";
@@ -59,7 +59,7 @@ export const riskReportTools = [
     ...EXPORTS,
     input: { symbol: symbolText },
     async run({ symbol: text }, rt) {
-      const { broker } = rt.account();
+      const { broker, guard } = rt.account();
       const symbol = await resolveSymbol(broker, text);
       const holdings = await readHoldings(broker);
       const { account, ...held } = holdings;
@@ -69,6 +69,7 @@ export const riskReportTools = [
       const info = await broker.getSymbolInfo(symbol);
       const met = await onTheWay(rt, info, held);
       const analysis = analyzeGrid(symbol, met.positions, orders, info, account, undefined, met.orders);
+      const warnings = [...analysis.warnings, ...(await commissionWarnings(guard, positions, account.currency))];
       // A grid that still waits is what would stop the account out.
       const waits = met.orders.some((order) => order.symbol === symbol);
       const tested = waits && moneyPerPrice(info) > 0;
@@ -80,7 +81,7 @@ export const riskReportTools = [
         positions: positions.map((position) => ({ ...entryOf(position), floating: round(floatingOf(position)) })),
         pending: orders.map(entryOf),
         stress,
-        warnings: analysis.warnings.map(toUser),
+        warnings: warnings.map(toUser),
       };
       const { net_lots, floating_total, breakeven_price_all, stop_out_estimate, currency } = analysis;
       return {
@@ -93,7 +94,7 @@ export const riskReportTools = [
         stop_out_estimate,
         ...(stress && { stop_out_with_pending_orders: stress.stop_out_price }),
         ...(stress?.stop_out_unknown && { note: STOP_OUT_UNKNOWN }),
-        ...(analysis.warnings.length > 0 && { warnings: analysis.warnings.map(toAi) }),
+        ...(warnings.length > 0 && { warnings: warnings.map(toAi) }),
         currency,
       };
     },
