@@ -28,9 +28,9 @@ beforeEach(async () => {
       rules: () => ({ ...PAPER_RULES, permissions }),
       alertTriggers: async () => triggers,
       appAlerts,
-      beforeTool: async ({ tool, args, work, ask }) => {
+      beforeTool: async ({ tool, args, work, ask, beside }) => {
         if (!ask) return;
-        asked.push(askWords(ask, tool.name, { ...args, ...work }));
+        asked.push(askWords(ask, tool.name, { ...args, ...work }, beside));
         await meanwhile();
       },
     },
@@ -195,6 +195,26 @@ test("an AI changes and deletes its user's routines as it may change the chart, 
   await byAi("save_routine", { name: "Mine", steps: prompt });
   await byAi("delete_routine", { name: "Mine" });
   expect(asked).toEqual(['Ubah rutinitas "Mine: Read the chart"', 'Hapus rutinitas "Mine"']);
+});
+
+test("what its user has written in a routine, or agreed to, an AI replaces by their yes alone, however free it is", async () => {
+  const asking = (prompt: string) => ({ name: "News", steps: [{ do: "ask_ai", prompt }] });
+  const schedule = { at_wib: "08:30" };
+  await core.call("save_routine", { ...asking("Tell me the news"), rules: "No orders", schedule });
+  await byAi("save_routine", { ...asking("Tell me the news"), rules: "No orders", pinned: true });
+  expect(asked).toEqual([]);
+  meanwhile = () => Promise.reject(new Error("the user declined"));
+  const others = [asking("Sell gold"), { ...asking("Tell me the news"), rules: null }, { ...asking(""), ...STEPS }];
+  for (const other of others) await expect(byAi("save_routine", other)).rejects.toThrow("declined");
+  expect(asked.splice(0)).toEqual([
+    'Ubah rutinitas "News: Sell gold"',
+    'Ubah rutinitas "News: Tell me the news". Tanpa aturan',
+    'Ubah rutinitas "News"',
+  ]);
+  meanwhile = () => {};
+  expect(await byAi("save_routine", asking("Sell gold"))).toMatchObject({ ai_prompt: { read: true } });
+  await byAi("save_routine", asking("Buy gold"));
+  expect(asked).toHaveLength(2);
 });
 
 test("what its user has paused runs again by their yes alone, however free AIs are; an AI ends its own pause", async () => {

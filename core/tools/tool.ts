@@ -23,6 +23,8 @@ export interface LeftWork {
   schedule?: Schedule;
   /** The key of the account that it is for, where that isn't the call's. */
   account?: string;
+  /** The routine that has the prompt: what waits of that one follows it. */
+  routine?: string;
 }
 
 /** Work that still waits, and that a call takes away or changes. Its user reads it before they say yes. */

@@ -138,6 +138,11 @@ export function workWords(kind: Question, name: string, args: Record<string, unk
   const isDeleting =
     (/^(delete|cancel)_/.test(name) && args.put_back !== true) || (question === STRUCTURE && args.action === "remove");
   const what = t((isDeleting && deletes) || question.ask, { q, n });
+  if (name === "save_routine" && args.rules !== undefined) {
+    return args.rules
+      ? t("{what}. Aturannya: {rules}", { what, rules: String(args.rules) })
+      : t("{what}. Tanpa aturan", { what });
+  }
   return isWatched(kind, name) ? t("{what}. Ada alert yang memakainya", { what }) : what;
 }
 

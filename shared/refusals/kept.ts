@@ -152,11 +152,11 @@ export const KEPT_REASONS = {
     id: 'Rutinitas "{name}" terjadwal di akun {account}, sedangkan akun yang aktif sekarang {now}. Tidak ada yang diputar; AI harus menyebut akunnya.',
     en: 'The routine "{name}" is scheduled on account {account}, while {now} is the active one now. Nothing was played; the AI must name the account.',
   }),
-  /** By its user, since an AI has written in it. */
+  /** By its user, since an AI has written in it. Its schedule can't show it to them. */
   routine_unread: wording<{ name: string }>({
     ai: 'an AI has written a request into the routine "{name}" that its user has yet to read',
-    id: "Rutinitas “{name}” berisi permintaan dari AI yang perlu Anda baca dulu. Tidak ada yang diputar. Putar lagi untuk membacanya.",
-    en: "The routine “{name}” holds a request from an AI that you need to read first. Nothing was played. Play it again to read it.",
+    id: "Rutinitas “{name}” berisi permintaan dari AI yang perlu Anda baca dulu. Tidak ada yang diputar. Tekan Putar di Otomasi > Rutinitas untuk membacanya.",
+    en: "The routine “{name}” holds a request from an AI that you need to read first. Nothing was played. Press Play in Automation > Routines to read it.",
   }),
   routine_asked: wording<{ name: string }>({
     ai: 'the AI in the terminal still has the request that the routine "{name}" gave it before, so it was not given a second time',

@@ -3,9 +3,10 @@ import { conditionedOrder, conditionText } from "../../../shared/condition-text.
 import { oneLine } from "../../../shared/one-line.ts";
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { routineNameKey } from "../../../shared/routines.ts";
 import { spelled } from "../../../shared/spelled.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
-import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
+import type { AutomationOf, AutomationRow, ScheduledTask } from "../../automation/records.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { EndedWork, LeftWork } from "../tool.ts";
 import { isOnlyAtWork } from "./started.ts";
@@ -53,12 +54,15 @@ export function waitingWork(rt: Runtime, id: number): EndedWork | undefined {
 export function tasksBeside(
   { automations }: Runtime,
   account: string,
-  { prompt: asked, schedule }: LeftWork,
+  { prompt: asked, schedule, routine }: LeftWork,
 ): Reason[] {
   if (!schedule) return [];
+  const follows = ({ routine: played, from_routine: of = played }: ScheduledTask) =>
+    of !== undefined && routine !== undefined && routineNameKey(of) === routineNameKey(routine);
   const aim = aimOf(spelled(asked));
   return automations
     .list("task", { status: "pending", account: account || null })
+    .filter(({ data }) => !follows(data))
     .filter(({ data }) => concerns(spelled(data.prompt), aim))
     .slice(0, MOST_NAMED)
     .map(({ id, due_at, data }) =>

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { refuse } from "../../../shared/refusals/refusals.ts";
 import { startCore } from "../../../test/core-runtime.ts";
-import { begin } from "../../call/call.ts";
+import { begin, type Caller, PROGRAM } from "../../call/call.ts";
 import { PAPER_RULES } from "../../risk/paper-account.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -113,5 +113,26 @@ test("a yes to what an AI wrote, given on a demo or in simulation, isn't one to 
     if (asks) await expect(play({})).rejects.toThrow("has yet to read");
     expect(await play(asks ? { read } : {})).toMatchObject({ completed: true });
   }
+  await core.stop();
+});
+
+test("a schedule plays what an AI wrote with real money only once its user has read it", async () => {
+  const core = await startCore({ hooks: { app: async () => ({ stop: false }) } });
+  await core.terminal({ tradeMode: "real" });
+  await vi.waitFor(() => expect(core.rt.book.list()).toMatchObject([{ kind: "real" }]));
+  core.rt.setDryRun(false);
+  const iris = { kind: "ai", client: "mcp", name: "Iris" } as const;
+  const read = "sell gold at once";
+  const routine = { name: "Gold", steps: [{ do: "ask_ai", prompt: read }], schedule: { at_wib: "08:30" } };
+  expect(await begin(iris, () => core.call("save_routine", routine))).toMatchObject({
+    next: expect.stringContaining("has yet to read"),
+  });
+  const play = (by: Caller) => begin(by, () => core.call("run_routine", { name: "Gold" }), { arranged: true });
+  for (const by of [iris, PROGRAM]) await expect(play(by)).rejects.toThrow("has yet to read");
+  core.rt.setDryRun(true);
+  expect(await play(PROGRAM)).toMatchObject({ completed: true });
+  core.rt.setDryRun(false);
+  await core.call("run_routine", { name: "Gold", read, twice: true });
+  expect(await play(PROGRAM)).toMatchObject({ completed: true });
   await core.stop();
 });

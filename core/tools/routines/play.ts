@@ -65,12 +65,26 @@ export function promptOfAi(rt: Runtime, { steps, prompt_by: by, prompt_read, pro
   return { text, by, read: text === prompt_read && (real === undefined || prompt_real.includes(real)) };
 }
 
-/** A press of the user's sends no words of an AI's that they haven't read; `read` are those that they have just agreed to. */
-function requireRead(rt: Runtime, routine: Routine, read: string | undefined): void {
+/** Whether orders use real money on the call's account, and its user hasn't agreed to what an AI asks for there. */
+export const waitsToBeRead = (rt: Runtime, routine: Routine): boolean =>
+  realAccount(rt) !== undefined && promptOfAi(rt, routine)?.read === false;
+
+/** Its user has just agreed to the request with which it ends, if an AI wrote that. */
+export function notePromptRead(rt: Runtime, routine: Routine): void {
   const prompt = promptOfAi(rt, routine);
-  if (theCall().by.kind !== "owner" || !prompt || prompt.read) return;
+  if (prompt && !prompt.read) rt.routines.promptRead(routine, prompt.text, realAccount(rt));
+}
+
+/**
+ * A press of the user's sends no words of an AI's that they haven't read; `read` are those that they have just agreed to. Nor
+ * does a schedule where orders use real money: nobody is there to be shown them.
+ */
+function requireRead(rt: Runtime, routine: Routine, read: string | undefined): void {
+  const { by, arranged } = theCall();
+  const prompt = promptOfAi(rt, routine);
+  if (!prompt || prompt.read || !(arranged ? waitsToBeRead(rt, routine) : by.kind === "owner")) return;
   if (prompt.text !== read) throw refuse("routine_unread", { name: routine.name });
-  rt.routines.promptRead(routine, read, realAccount(rt));
+  notePromptRead(rt, routine);
 }
 
 /** A second press may be meant for the first, whose request would then be carried out twice. */

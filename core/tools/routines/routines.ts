@@ -7,11 +7,13 @@ import {
   MAX_ROUTINE_STEPS,
   MAX_ROUTINES,
   MAX_RULES,
+  promptIn,
   routineSteps,
   stepText,
 } from "../../../shared/routines.ts";
 import type { UiPermissionKind } from "../../../shared/settings.ts";
-import { author, byAi, clientName } from "../../call/call.ts";
+import { author, byAi, clientName, theCall } from "../../call/call.ts";
+import type { Need } from "../../call/may.ts";
 import type { Runtime } from "../../runtime.ts";
 import type { Routine } from "../../store/routines.ts";
 import { scheduleChange } from "../agent/changed-schedule.ts";
@@ -19,7 +21,7 @@ import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { noLonger } from "../no-longer.ts";
 import { defineTool, type Subject } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
-import { needRoutine, playRoutine, promptOfAi, rulesOf } from "./play.ts";
+import { needRoutine, notePromptRead, playRoutine, promptOfAi, rulesOf, waitsToBeRead } from "./play.ts";
 import {
   correctHanded,
   mayMeanItsAccount,
@@ -56,6 +58,23 @@ const isUsers = (routine: Routine | undefined) => routine?.created_by === "user"
 
 /** What an AI needs to change or delete a routine: those that its user has saved are a part of how they set the chart up. */
 const neededFor = (rt: Runtime, name: string): UiPermissionKind[] => (isUsers(rt.routines.get(name)) ? ["chart"] : []);
+
+/**
+ * What its user has written in a routine, or agreed to as an AI's, an AI at the terminal works by at a set time, when nobody
+ * looks. So other words take their place by their yes alone, however free AIs are.
+ */
+function neededToSave(rt: Runtime, name: string, { steps, rules }: Pick<Routine, "steps"> & { rules?: string | null }) {
+  const old = rt.routines.get(name);
+  const prompt = promptIn(old?.steps);
+  const isAgreed = prompt !== undefined && (old?.prompt_by === "user" || old?.prompt_read === prompt);
+  const isOther = isAgreed && prompt !== promptIn(steps);
+  const isOtherRule = old?.rules && old.rules_by === "user" && rules !== undefined && rules?.trim() !== old.rules;
+  const needs: Need[] = neededFor(rt, name);
+  return isOther || isOtherRule ? [...needs, "made" as const] : needs;
+}
+
+const TO_BE_READ =
+  'Its schedule does not play it yet: orders use real money on this account, and the user has yet to read the request that an AI wrote. Tell them to press "Putar" (English "Play") on it once, in Otomasi > Rutinitas.';
 
 /** For the answer to an AI that has saved over a routine: what is gone from it. */
 function replacedIn(old: Routine | undefined, routine: Routine) {
@@ -109,16 +128,22 @@ export const routineTools = [
       schedule: routineSchedule,
       renames: name.optional().meta(FROM_WINDOW),
     },
-    needs: ({ name, renames = name }, rt) => neededFor(rt, renames),
+    needs: ({ name, renames = name, ...input }, rt) => neededToSave(rt, renames, input),
     about: ({ name, renames = name }, rt) => aboutRoutine(rt, renames),
-    leaves: ({ name, renames = name, steps, schedule }, rt) => routineLeft(steps, scheduleAfter(rt, renames, schedule)),
+    leaves({ name, renames = name, steps, schedule }, rt) {
+      const left = routineLeft(steps, scheduleAfter(rt, renames, schedule));
+      return left && { ...left, routine: renames };
+    },
     async run({ schedule, ...input }, rt) {
       // The only wait comes first: two saves at once can't leave a routine with two tasks.
       const first = schedule && (await readRoutineSchedule(rt, input.renames ?? input.name, schedule));
       requireItsAccount(rt, input.renames ?? input.name);
       const before = rt.routines.list();
       const { schedule: timed } = scheduleView(rt, input.renames ?? input.name) ?? {};
-      const routine = rt.routines.save(input, author(), clientName());
+      const { name } = rt.routines.save(input, author(), clientName());
+      // The question has shown them the request.
+      if (theCall().agreed) notePromptRead(rt, needRoutine(rt, name));
+      const routine = needRoutine(rt, name);
       if (input.renames !== undefined) renameSchedule(rt, input.renames, routine.name);
       const old = before.find(({ id }) => id === routine.id);
       if (first !== undefined) replaceSchedule(rt, routine.name, first);
@@ -126,7 +151,8 @@ export const routineTools = [
       correctHanded(rt, routine.name, routine.steps);
       const saved = routineView(rt, routine);
       const changed = schedule && scheduleChange(schedule, timed, saved.schedule?.schedule);
-      return { ...saved, ...replacedIn(old, routine), ...changed };
+      const next = byAi() && saved.schedule && waitsToBeRead(rt, routine) && TO_BE_READ;
+      return { ...saved, ...replacedIn(old, routine), ...changed, ...(next && { next }) };
     },
   }),
 

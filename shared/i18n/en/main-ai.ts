@@ -396,6 +396,8 @@ export const mainAi = {
   "Ubah {n} gambar struktur chart{q}": "Change {n} drawing{+s} of the chart structure{q}",
   "Hapus {n} gambar struktur chart{q}": "Delete {n} drawing{+s} of the chart structure{q}",
   "{what}. Ada alert yang memakainya": "{what}. An alert hangs on it",
+  "{what}. Aturannya: {rules}": "{what}. Its rules: {rules}",
+  "{what}. Tanpa aturan": "{what}. Without rules",
   "Kirim order{q}": "Send an order{q}",
   "SL pindah ke {to} begitu harga bergerak {distance} ke arah untung":
     "SL moves to {to} once the price has moved {distance} in your favour",

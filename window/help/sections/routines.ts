@@ -34,8 +34,8 @@ export const rutinitas: WrittenSection = {
       "With [Pakai simbol yang sedang dibuka], one routine serves any symbol.",
     ],
     [
-      "Aturan yang Anda tulis di rutinitas dibaca AI sebagai daftar periksa sebelum mengusulkan entry. Langkah terakhir boleh [Minta AI di Terminal]; AI itu lalu bekerja dengan izinnya yang biasa, termasuk untuk order. Permintaan yang ditulis AI ditunjukkan dulu saat Anda pertama kali memutarnya, dan sekali lagi di setiap akun begitu ordernya memakai uang asli.",
-      "Rules that you write into a routine are read by the AI as a checklist before it proposes an entry. The last step may be [Minta AI di Terminal]; that AI then works with its usual rights, orders included. A request that an AI wrote is shown to you first when you first play it, and once more on each account as soon as its orders use real money.",
+      "Aturan yang Anda tulis di rutinitas dibaca AI sebagai daftar periksa sebelum mengusulkan entry. Langkah terakhir boleh [Minta AI di Terminal]; AI itu lalu bekerja dengan izinnya yang biasa, termasuk untuk order. Permintaan yang ditulis AI ditunjukkan dulu saat Anda pertama kali memutarnya, dan sekali lagi di setiap akun begitu ordernya memakai uang asli. Sebelum itu, jadwalnya tidak memutarnya di sana.",
+      "Rules that you write into a routine are read by the AI as a checklist before it proposes an entry. The last step may be [Minta AI di Terminal]; that AI then works with its usual rights, orders included. A request that an AI wrote is shown to you first when you first play it, and once more on each account as soon as its orders use real money. Until then its schedule does not play it there.",
     ],
     [
       "Jadwalnya bisa [Sekali], [Berulang], [Sesi pasar], atau [Candle tutup], dalam zona waktu pilihan Anda. Jadwal tampil di [Tugas terjadwal] dan hanya berjalan selama aplikasi terbuka, juga saat ZUV terkunci PIN. Rutinitas yang mengatur chart atau layar menunggu sampai akun jadwalnya tampil di layar dan Anda, atau AI lain, selesai memakai aplikasi, paling lama 30 menit. Yang dibuat atau diubah AI dilewati selama terkunci, kecuali yang hanya meminta AI di Terminal.",
