@@ -1,5 +1,6 @@
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
+import { NOISE } from "../analysis/round.ts";
 import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { lotProblems, nettingProblems, notAllowed, symbolAllowed } from "./checks.ts";
@@ -49,7 +50,8 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
   const inAccountMoney = (usd: number | null) => {
     // With -1 the expert refuses: the limits were lost, or can't be converted.
     if (limits.unseen) return -1;
-    return usd === null ? 0 : units ? fixed(usd * units, 2) : -1;
+    // Up to the next cent, or it would refuse what risks exactly the limit.
+    return usd === null ? 0 : units ? fixed(Math.ceil(usd * units * 100 - NOISE) / 100, 2) : -1;
   };
   // Read last: whoever sends these limits at once never undoes a pause that began meanwhile.
   const { pause, terminalSends } = opts.rules();
