@@ -1,12 +1,13 @@
 import { isDeepStrictEqual } from "node:util";
 import { errorText } from "../../shared/error-text.ts";
+import { oneLine } from "../../shared/one-line.ts";
 import { because, isFor, reasonsOf, refusedFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { SymbolInfo } from "../bridge/records.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { writtenSince } from "../desks/own-words.ts";
+import { isOrderAgainst, MOST_QUOTED, writtenSince } from "../desks/own-words.ts";
 import { entriesLimit, entriesProblems, spreadProblems, stopProblems } from "../risk/checks.ts";
 import type { TradeGuard } from "../risk/guard.ts";
 import { aiStopReason } from "../risk/halt.ts";
@@ -146,7 +147,7 @@ export const knownSince = ({ created_at, data }: ConditionalRow): string => data
  */
 export function unwanted(rt: Runtime, row: ConditionalRow): Reason[] {
   if (row.created_by === "user") return [];
-  const text = writtenSince(rt.account().guard, row.data.order, knownSince(row));
+  const text = row.data.against ?? writtenSince(rt.account().guard, row.data.order, knownSince(row));
   if (text) return [because("conditional_unwanted", { text })];
   const plan = cancelledPlan(rt, row);
   return plan ? [because("conditional_plan_cancelled", { number: plan.id })] : [];
@@ -159,6 +160,22 @@ export const heldByWords = (rt: Runtime): number[] =>
     .filter((row) => isFor(unwanted(rt, row), "conditional_unwanted"))
     .map(({ id }) => id);
 
+/**
+ * Its user has written this in a conversation: the orders that AIs have set, and that it may be about, wait for their word on
+ * whichever account. Answers those that didn't yet.
+ */
+export function holdAgainst(rt: Runtime, said: string): ConditionalRow[] {
+  const held = rt.automations
+    .list("conditional", { status: "pending" })
+    .filter(({ created_by, data }) => created_by !== "user" && !data.against && isOrderAgainst(data.order, said));
+  const against = oneLine(said, MOST_QUOTED);
+  for (const { id, data } of held) {
+    const blocked = [...(data.blocked ?? []), because("conditional_unwanted", { text: against })];
+    rt.automations.note(id, { data: { ...data, against, blocked } }, "pending");
+  }
+  return held;
+}
+
 /** Its user wants these waiting orders, whatever they have written or cancelled up to now. */
 export function keepWanted({ automations }: Runtime, ids: readonly number[]): void {
   const known_since = new Date().toISOString();
@@ -168,7 +185,7 @@ export function keepWanted({ automations }: Runtime, ids: readonly number[]): vo
     const blocked = row.data.blocked?.filter(
       (one) => !isFor([one], "conditional_unwanted", "conditional_plan_cancelled"),
     );
-    automations.note(id, { data: { ...row.data, known_since, blocked } }, "pending");
+    automations.note(id, { data: { ...row.data, known_since, against: undefined, blocked } }, "pending");
   }
 }
 

@@ -38,6 +38,8 @@ export interface ConditionalOrder extends Partial<Problem>, Cancelled {
   note?: string;
   /** Until when it takes in what its user wishes, if not until it was set: it was put back, or they want it all the same. */
   known_since?: string;
+  /** What its user has written against it in a conversation since it was set; gone once they want it all the same. */
+  against?: string;
   /** The tickets of orders like it that nobody accounts for, and that were there before it was set. */
   before?: number[];
   /** At the stop, in the account's currency; an earlier version didn't note it. */

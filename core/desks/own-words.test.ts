@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { askedSize } from "../../shared/asked-size.ts";
 import { saidNow } from "../../shared/said-when.ts";
 import type { TradeGuard } from "../risk/guard.ts";
-import { sizeWords, whyLeft, writtenSince } from "./own-words.ts";
+import { isOrderAgainst, isWorkAgainst, sizeWords, whyLeft, writtenSince } from "./own-words.ts";
 import type { AimedOrder } from "./words-for.ts";
 
 const GOLD_BUY: AimedOrder = { symbol: "XAUUSD", side: "BUY" };
@@ -123,6 +123,31 @@ test.each([
   "Notify me about losses",
   "Panggil saya Budi",
 ])("%j holds no such buy of gold", (text) => expect(written(text)).toBeUndefined());
+
+test.each([
+  ["Jangan beli emas lagi.", "buy order"],
+  ["no, don't buy gold", "buy order"],
+  ["Leave gold alone", "buy close order"],
+  ["Tidak jadi, jangan tutup emasnya.", "close"],
+  ["Biarkan saja posisinya jalan, tidak usah ditutup.", "close"],
+  ["Jangan dijual dulu emasnya", "close"],
+  ["Batalkan yang Jumat malam itu.", "buy close"],
+  ["Nggak jadi deh", "buy close"],
+  ["Never mind", "buy close"],
+  ["Jangan beli perak", ""],
+  ["Jangan lupa kabari saya", ""],
+  ["Jangan batalkan tugasnya", ""],
+  ["Hapus garis emas di chart", ""],
+  ["Tunjukkan posisi emas dengan stop loss", ""],
+])("%j takes back what nobody looks at again: %j", (said, meant) => {
+  const work = {
+    buy: "Kalau XAUUSD di bawah 4700 beli 0,02 lot dengan SL 4680, kalau tidak lapor saja.",
+    close: "Tutup semua posisi XAUUSD.",
+    report: "Laporkan harga emas saja, jangan order.",
+  };
+  const against = Object.entries(work).flatMap(([name, text]) => (isWorkAgainst(text, said) ? [name] : []));
+  expect([...against, ...(isOrderAgainst(GOLD_BUY, said) ? ["order"] : [])].join(" ")).toBe(meant);
+});
 
 test("this week also means the rest of the weekend on which it is written", () => {
   const saturday = new Date(2027, 0, 2, 12);

@@ -1,4 +1,4 @@
-import { aimOf, beyondOnly } from "../../shared/aims.ts";
+import { aimOf, beyondOnly, concerns } from "../../shared/aims.ts";
 import { type AskedSize, askedSize } from "../../shared/asked-size.ts";
 import { keepsClosing } from "../../shared/closing-words.ts";
 import { speaksOfDemo } from "../../shared/demo-words.ts";
@@ -6,6 +6,7 @@ import { forbidsSide, onlyEnds, wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { saidNow } from "../../shared/said-when.ts";
 import { spelled } from "../../shared/spelled.ts";
+import { mayClose, mayEnter, type TakenBack, takenBack } from "../../shared/takes-back.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { AccountInfo, SymbolInfo } from "../bridge/records.ts";
@@ -35,19 +36,34 @@ export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "requ
 /** Beside a wish for the order, "tell me when there is news" wants none less. */
 const wantsNone = ({ side, symbol }: AimedOrder, wish: string) =>
   wantsNoOrder(`${side} ${symbol}\n${wish}`) || forbidsSide(side, wish);
-const MOST_QUOTED = 200;
+export const MOST_QUOTED = 200;
 
-function isAgainst(order: AimedOrder, said: string): boolean {
+function isAgainst(order: AimedOrder, said: string, symbol = order.symbol): boolean {
   const rest = beyondOnly(said, aimAt(order));
-  return rest === undefined || wantsNone(order, wordsFor(order, rest));
+  return rest === undefined || wantsNone({ ...order, symbol }, wordsFor(order, rest));
 }
 
-/** Whether somebody has said since that they don't want the order which this work was to come to. What closes never waits. */
+/**
+ * Whether somebody may have said since that they don't want what this work was to do. Nobody reads their words again before it
+ * runs, so whatever takes something back counts, unless it is plainly about something else. A close never waits for words about
+ * new orders.
+ */
 export function isWorkAgainst(work: string, said: string): boolean {
-  const { sides: named } = aimOf(spelled(work));
-  const sides = named.length > 0 ? named : (["BUY", "SELL"] as const);
-  return !onlyEnds(work) && !wantsNoOrder(work) && sides.some((side) => isAgainst({ symbol: work, side }, said));
+  const own = aimOf(spelled(work));
+  const enters = !onlyEnds(work);
+  const ends = !enters || mayClose(work);
+  if (!ends && wantsNoOrder(work) && !mayEnter(work)) return false;
+  const isMeant = (one: TakenBack) =>
+    (enters && one.entries && concerns(one.said, own)) ||
+    (ends && one.ends && concerns(one.said, { ...own, sides: [] }));
+  const sides = own.sides.length > 0 ? own.sides : (["BUY", "SELL"] as const);
+  // Without the work's own words: "if not, just report" would count as said now.
+  return takenBack(said).some(isMeant) || (enters && sides.some((side) => isAgainst({ symbol: work, side }, said, "")));
 }
+
+/** The same for an order that was set elsewhere: only words that name orders or its instrument can be about that one. */
+export const isOrderAgainst = (order: AimedOrder, said: string): boolean =>
+  takenBack(said).some((one) => one.entries && one.isNamed && concerns(one.said, aimAt(order)));
 
 /** Why a desk leaves its orders to its user, whatever its own settings say. `said`: what they have told that desk. */
 export function whyLeft(guard: TradeGuard, said: readonly string[], order: AimedOrder): string | undefined {

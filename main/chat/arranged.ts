@@ -1,3 +1,5 @@
+import { holdAgainst } from "../../core/automation/blocked.ts";
+import type { ConditionalRow } from "../../core/automation/outcome.ts";
 import { begin, OWNER } from "../../core/call/call.ts";
 import { isWorkAgainst } from "../../core/desks/own-words.ts";
 import type { Runtime } from "../../core/runtime.ts";
@@ -24,9 +26,29 @@ export class Arranged {
     return this.#hold(talk, since, () => true);
   }
 
-  /** The same for what they no longer want by what they write now. */
+  /** The same for what they no longer want by what they write now, and for the conditional orders that AIs have set elsewhere. */
   heed(talk: number, since: string, said: string): string[] {
-    return this.#hold(talk, since, (work) => isWorkAgainst(work, said));
+    const held = this.#hold(talk, since, (work) => isWorkAgainst(work, said));
+    const orders = holdAgainst(this.#rt, said);
+    const unheard = orders.some(
+      ({ account, data }) => data.runner === "ea" && !this.#rt.bridge.isConnected(account ?? ""),
+    );
+    return [
+      ...held,
+      ...orders.map((row) =>
+        t('Order bersyarat #{id} ({what}) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.', {
+          id: row.id,
+          what: this.#which(row),
+        }),
+      ),
+      ...(unheard
+        ? [
+            t(
+              "Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu.",
+            ),
+          ]
+        : []),
+    ];
   }
 
   /** For the model: it would say "I won't", and its task would all the same. */
@@ -42,8 +64,26 @@ export class Arranged {
         return `peluang tim ${one.id} (${how}): ${quoted(`${one.symbol}: ${one.request}`, MOST_QUOTED)}`;
       }),
     ];
-    if (lines.length === 0) return "";
-    return ` Yang Anda atur di percakapan ini dan belum selesai: ${lines.join("; ")}. Semuanya berjalan tanpa Anda: yang tidak diinginkan pengguna lagi harus dibatalkan dengan cancel_automation atau cancel_team_case, tidak cukup dengan kata-kata.`;
+    const own =
+      lines.length > 0
+        ? ` Yang Anda atur di percakapan ini dan belum selesai: ${lines.join("; ")}. Semuanya berjalan tanpa Anda: yang tidak diinginkan pengguna lagi harus dibatalkan dengan cancel_automation atau cancel_team_case, tidak cukup dengan kata-kata.`
+        : "";
+    return own + this.#heldNote();
+  }
+
+  #heldNote(): string {
+    const held = this.#rt.automations
+      .list("conditional", { status: "pending" })
+      .flatMap((row) =>
+        row.data.against ? [`${row.id} (${this.#which(row)}): ${quoted(row.data.against, MOST_QUOTED)}`] : [],
+      );
+    if (held.length === 0) return "";
+    return ` Order bersyarat yang ditahan karena tulisan pengguna sampai mereka menekan "Tetap pasang" di Otomasi: ${held.join("; ")}. Yang tidak diinginkan lagi dibatalkan dengan cancel_automation.`;
+  }
+
+  #which({ account, data: { order } }: ConditionalRow): string {
+    const whose = this.#rt.book.noteName(account);
+    return `${order.side} ${order.volume} ${order.symbol}${whose ? `, ${whose}` : ""}`;
   }
 
   #of(talk: number, since: string) {

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { keepWanted } from "../../core/automation/blocked.ts";
 import { begin, OWNER, theCall } from "../../core/call/call.ts";
 import type { ChatSettingsView, ChatStreamEvent } from "../../shared/chat.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
@@ -445,6 +446,26 @@ test("what a stopped question has set going waits for its user, and so does what
     { kind: "told", text: `Tugas terjadwal #${buy} ("Buy 0.01 XAUUSD") dijeda dan menunggu Anda di Otomasi.` },
     { kind: "assistant", text: "OK, I won't." },
   ]);
+});
+
+test("an AI's conditional order waits once its user writes against it in a conversation, until they want it", async () => {
+  const order = { symbol: "XAUUSD", condition: "price_below", level: 1900, side: "BUY", volume: 0.01, sl: 1880 };
+  const set = () => core.call("set_conditional_order", order);
+  const { id } = await begin({ kind: "ai", client: "terminal" }, set, { thread: {} });
+  onTestFinished(() => core.call("cancel_automation", { id }));
+  const why = async () =>
+    (await core.call("list_automations")).conditional_orders.find((one: { id: number }) => one.id === id).why;
+  const text = "Pokoknya jangan beli emas lagi ya.";
+  model.script.push({ text: "Baik." });
+  await chat.ask(text);
+  expect(toItems(store.messages(conv))[1]).toEqual({
+    kind: "told",
+    text: `Order bersyarat #${id} (BUY 0.01 XAUUSD) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.`,
+  });
+  expect(model.messages.at(-1).messages.at(-1).content.at(-2).text).toContain(`${id} (BUY 0.01 XAUUSD): "${text}"`);
+  expect(await why()).toEqual([{ code: "conditional_unwanted", facts: { text } }]);
+  keepWanted(core.rt, [id]);
+  expect(await why()).toBeUndefined();
 });
 
 const putBack = () => ({

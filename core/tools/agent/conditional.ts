@@ -368,6 +368,7 @@ export const conditionalTools = [
       if (old?.kind === "conditional") {
         refuseMadeAgain(waitingFor(rt, key, data), data, old);
         data.known_since = knownSince(old);
+        data.against = old.data.against;
       }
       const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
       const { created_by, client } = old ?? { created_by: author(), client: clientName() };

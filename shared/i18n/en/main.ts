@@ -245,6 +245,8 @@ export const main = {
   "Belum ada API key. Isi API key Anthropic Anda dulu.": "There is no API key yet. Enter your Anthropic API key first.",
   "Pesan kosong.": "The message is empty.",
   "Dihentikan.": "Stopped.",
+  'Order bersyarat #{id} ({what}) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.':
+    'The conditional order #{id} ({what}) isn\'t sent before you press "Keep it set" in Automation.',
   'Tugas terjadwal #{id} ("{prompt}") dijeda dan menunggu Anda di Otomasi.':
     'Scheduled task #{id} ("{prompt}") is paused and waits for you under Automation.',
   "Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.":

@@ -1,0 +1,66 @@
+import { aimOf } from "./aims.ts";
+import { spelled } from "./spelled.ts";
+
+const NOT = "(?:jangan|don't|(?:do|must|should) not|never|tidak (?:usah|perlu|boleh)|no need to)";
+/**
+ * "Don't forget" and "don't cancel it" want it to go on, "why didn't you" and "should I hold it?" ask, and a line on the chart can
+ * be removed without a thought of orders.
+ */
+const GOES_ON = new RegExp(
+  `\\b(?:${[
+    `${NOT} (?:sampai )?(?:lupa|ragu|khawatir|forget|worry|hesitate|miss|cancel|stop|pause|(?:di ?)?(?:batal|henti|jeda)(?:kan)?|lewat(?:kan)?)\\b`,
+    "(?:why|kenapa|mengapa)\\b[^,.;!?]*|(?:should i|haruskah|(?:apakah )?sebaiknya)\\b.*\\?$",
+    "(?:cancel|delete|remove|hapus|batalkan)(?: [\\w']+){0,4}? (?:alerts?|alarms?|lines?|drawings?|indicators?|charts?|notes?|garis|gambar|indikator|catatan|zona)\\b",
+  ].join("|")})`,
+  "g",
+);
+
+/** Whatever says no to something, calls it off, or leaves things as they are. No "stop loss", and no "keep me posted". */
+const TAKES_BACK = new RegExp(
+  `\\b(?:${[
+    NOT,
+    "not (?:now|today|tonight|tomorrow|any|yet|to|buy|sell|clos|trad|want|need|that|this|gold)\\w*|(?:won't|wouldn't|shouldn't|didn't|doesn't) (?:want|need|buy|sell|close|trade)|no (?:more|longer|thanks?|new|buy|sell|trad|orders?|entr)\\w*",
+    "tidak (?:jadi|mau|ingin|akan|lagi|setuju|minat|beli|jual|tutup|order|entry|di ?(?:beli|jual|tutup|buka|kirim|pasang|lanjut|apa)\\w*)|(?:belum|bukan) (?:mau|siap|sekarang|saat|waktu|itu|yang)|enggan|ogah|urung",
+    "(?:^|[,.;!?] ?)(?:no|nope|tidak|jangan)(?=$|[.;!?])",
+    "(?:di ?|mem|ke)?batal\\w*|cancel\\w*|abort\\w*|undo|revoke|scrap|skip|delete|remove|drop (?:it|that|this|the)|(?:di|meng)?hapus|lupakan|forget|never ?mind|call(?:ed)? (?:\\w+ )?off|changed? my mind|(?:ber|ng)?ubah pikiran",
+    "(?<!\\b(?:buy|sell|an?|the|my|limit|trailing|with|dengan|pasang|set|geser|move|pakai) )stop(?! ?(?:loss|limit|orders?|out|at|di|ke|to|\\d))|(?:di|meng)?hentikan|berhenti|pause|(?:di ?)?jeda|libur|enough|hands off|stay out",
+    "(?:di ?|mem)?biar(?:kan|in|lah)|biar (?:saja|jalan|dulu|tetap)|(?:di)?(?:tahan|tunda|simpan|pertahankan)|(?:tunggu|nanti|jangan) (?:dulu|saja)|wait(?! for)|hold|postpone|leave|keep(?! (?:me|us|an eye|up)\\b)|let (?:it|them|\\w+ \\w+|\\w+) (?:run|ride|be|open)",
+  ].join("|")})\\b`,
+);
+
+const ENTERS =
+  /\b(?:open(?:ing)?|enter(?:ing)?|entr(?:y|ies)|entri|trad(?:e|es|ing)|orders?|(?:di|mem)?buka|masuk|transaksi|eksekusi)\b/;
+const CLOSES = /\b(?:clos(?:e|es|ed|ing)|exit|cut ?loss|(?:di ?|men)?tutup)\b/;
+/** Whoever holds gold and says "don't sell it", or "leave it", speaks of its close, too. */
+const KEEPS = /\b(?:sell(?:ing)?|leave|keep|hold|let|biar\w*|(?:di ?|men)?jual|(?:di)?(?:tahan|simpan|pertahankan))\b/;
+
+export interface TakenBack {
+  said: string;
+  /** Whether it may be about orders that open something, and about what ends or changes them. Both where it doesn't tell. */
+  entries: boolean;
+  ends: boolean;
+  /** Whether it names orders or an instrument at all: "no, never mind" is about what was talked of last. */
+  isNamed: boolean;
+}
+
+/** The sentences of a text that take something back, in Indonesian or English. In doubt one does. */
+export const takenBack = (text: string): TakenBack[] =>
+  text
+    .split(/(?<=[.;!?])\s|\n/)
+    .map((sentence) => spelled(sentence).trim())
+    .filter((said) => TAKES_BACK.test(said.replace(GOES_ON, " ")))
+    .map((said) => {
+      const { instruments, sides } = aimOf(said);
+      const enters = sides.length > 0 || ENTERS.test(said);
+      const closes = CLOSES.test(said);
+      const ends = closes || !enters || KEEPS.test(said);
+      return { said, entries: enters || !closes, ends, isNamed: enters || instruments.length > 0 };
+    });
+
+/** Whether work speaks of opening something anywhere but in what it forbids. */
+export function mayEnter(work: string): boolean {
+  const said = spelled(work).replace(/\b(?:jangan|don't|not|never|no|without|tanpa)\b[^,.:;!?\n]*/g, " ");
+  return aimOf(said).sides.length > 0 || ENTERS.test(said);
+}
+
+export const mayClose = (work: string): boolean => CLOSES.test(spelled(work));
