@@ -47,7 +47,7 @@ import { noteConfirmed } from "./risk/filled.ts";
 import { followLost } from "./risk/found-again.ts";
 import { TradeGuard } from "./risk/guard.ts";
 import { limitsFor, loadRiskFile, saveAccountLimits, saveLimits } from "./risk/limits.ts";
-import { noteExpert, tellLostRules } from "./risk/lost-rules.ts";
+import { noteExpert, noteTurnedAway, tellLostRules } from "./risk/lost-rules.ts";
 import { outcomeOf, sentBefore } from "./risk/outcome.ts";
 import { putOutdatedRight, putRefusedRight } from "./risk/outdated-rules.ts";
 import { isOthersAlert } from "./risk/own-alerts.ts";
@@ -443,6 +443,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   // Each step has a listener of its own: if one fails, the bridge goes on with the next.
   // These two come before the book has the account as seen: they ask since when that was away.
   bridge.on("connected", (_, account) => noteExpert(rt, account));
+  bridge.on("turned_away", (account, expert) => noteTurnedAway(rt, account, expert));
   /** Until all that was made since then has been read. */
   const seen = new Map<string, string | undefined>();
   bridge.on("connected", (_, account) => seen.set(account, seen.get(account) ?? book.get(account)?.last_seen));

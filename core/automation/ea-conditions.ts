@@ -346,7 +346,7 @@ function leaveBehind(rt: Runtime, { id, account }: ConditionalRow, expert: strin
   const awaitsThis = isWithAnother(rt, row) && row.data.ea_expert === expert;
   if (rt.bridge.isConnected(account) && !awaitsThis) return;
   rt.log(`conditional ${id}: its terminal is on another account now; removed from the EA until ${account} is back`);
-  rt.automations.note(id, { data: { ...row.data, runner: undefined } });
+  rt.automations.note(id, { data: { ...row.data, runner: undefined, ea_expert: undefined } });
 }
 
 /** Takes an order out of the expert if it has ended here. One that this program watched under an older expert is the expert's. */
@@ -361,7 +361,9 @@ async function checkWaiting(rt: Runtime, row: ConditionalRow): Promise<void> {
 function setRunner(rt: Runtime, id: number, runner: "ea" | undefined, given?: EaCondParams): boolean {
   const row = rt.automations.get(id);
   if (row?.kind !== "conditional" || row.status !== "pending") return false;
-  const ea_expert = runner && rt.bridge.expertOf(row.account!);
+  // An expert before 1.24 can't be told to drop what a newer version of it keeps.
+  const isLeft = !runner && !rt.accounts.get(row.account!)?.broker.condSupported();
+  const ea_expert = isLeft ? row.data.ea_expert : runner && rt.bridge.expertOf(row.account!);
   const ea_params = given ?? row.data.ea_params;
   const isNoted =
     row.data.runner === runner && row.data.ea_expert === ea_expert && row.data.ea_params?.due === ea_params?.due;

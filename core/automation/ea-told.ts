@@ -96,6 +96,15 @@ export const keptOn = (rt: Runtime, account: string) =>
 export const isWithAnother = ({ bridge }: Runtime, { account, data }: ConditionalRow): boolean =>
   data.runner === "ea" && !!account && !!data.ea_expert && bridge.isAnother(account, data.ea_expert);
 
+/**
+ * Whether this program watches the order since its expert was replaced by an older version, which keeps none. The newer one may
+ * still have it, and send it once it is back.
+ */
+export function isInNewerExpert({ accounts, bridge }: Runtime, { account, data }: ConditionalRow): boolean {
+  if (!account || data.runner || !data.ea_expert || accounts.get(account)?.broker.condSupported()) return false;
+  return data.ea_expert === bridge.expertOf(account);
+}
+
 /** Whether the order has to wait for the return of the expert that keeps it. Its user is told. */
 export function awaitsExpert(rt: Runtime, row: ConditionalRow, now: number): boolean {
   if (!isWithAnother(rt, row)) return false;

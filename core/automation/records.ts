@@ -48,7 +48,7 @@ export interface ConditionalOrder extends Partial<Problem>, Cancelled {
   level_passed?: boolean;
   /** Absent while this program watches the condition itself. */
   runner?: "ea";
-  /** The expert that was last known to keep it. */
+  /** The expert that was last known to keep it. Without a `runner`, a newer version of it may have it still. */
   ea_expert?: string;
   /** What the expert was sent, once it has taken the order. */
   ea_params?: EaCondParams;

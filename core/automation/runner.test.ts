@@ -1696,6 +1696,21 @@ describe("orders that the expert keeps", () => {
     expect(core.rt.audit.recent(1)).toMatchObject([{ outcome: "unknown", token: `cond-${id}` }]);
   });
 
+  test("and are cancelled under an older version of it are told as perhaps kept by the newer one", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, sl: 1980 };
+    const set = (level: number) => core.call("set_conditional_order", { ...order, level });
+    const { id } = await set(2010);
+    await terminal.offline();
+    await comeBack("1.23");
+    await told();
+    await pass();
+    await expect(core.call("cancel_automation", { id })).rejects.toThrow("newer version of the EA");
+    expect(row(id)?.status).toBe("cancelled");
+    const { id: fresh } = await set(2011);
+    expect(await core.call("cancel_automation", { id: fresh })).toMatchObject({ cancelled: true });
+  });
+
   test("and were watched here meanwhile go back to it, and are sent once", async () => {
     await start("1.27");
     const id = await arm(2010);

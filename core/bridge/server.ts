@@ -80,7 +80,10 @@ export interface PushedEvent extends EaEvent {
 
 interface BridgeEvents {
   log: [text: string];
+  /** At most once a minute for each account. */
   rejected: [rejection: BridgeRejection];
+  /** At each greeting of an expert that is refused. */
+  turned_away: [account: string, expert: string];
   /** Two experts with one token take the account from each other again and again. */
   taking_turns: [info: BridgeSessionInfo];
   connected: [info: BridgeSessionInfo, account: string];
@@ -366,6 +369,7 @@ export class BridgeServer extends EventEmitter<BridgeEvents> {
     const refuse = (why: Pick<BridgeRejection, "reason" | "code" | "connected">, line: string) => {
       if (this.#turnedAwayAt.size >= MAX_REJECT_NOTES) this.#turnedAwayAt.clear();
       this.#turnedAwayAt.set(key, steadyNow());
+      this.#tell("turned_away", key, session.expert);
       const isNews = this.#noteRejection({ ...why, account: key, login, server, build }, line);
       void this.#turnAway(session, why.code === "in_use" && (isNews || !this.#disarmed.has(session.expert)));
       return session;

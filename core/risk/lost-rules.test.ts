@@ -256,6 +256,7 @@ test.each([
   "is set again, also if the program was closed as it left",
   "is set again, also if the program was closed as it came back",
   "is set again, also if the first look for it fails",
+  "is set again, also if it was turned away there",
 ])(
   "what an expert has dropped while its terminal was on another account %s",
   async (how) => {
@@ -277,9 +278,15 @@ test.each([
       Object.assign(terminal.options, { login });
       await terminal.online();
     };
+    const isTurnedAway = how.endsWith("away there");
+    if (isTurnedAway) {
+      const there = await startTerminal({ port: terminal.options.port, login: 7, token: "second" });
+      onTestFinished(() => there.stop());
+    }
     if (how.endsWith("left")) rt = await whileClosed(() => logIn(7));
     else await logIn(7);
-    await expect.poll(() => rt.bridge.isConnected("Zuvara-Demo:7")).toBe(true);
+    const isThere = () => rt.bridge[isTurnedAway ? "isTurningAway" : "isConnected"]("Zuvara-Demo:7");
+    await expect.poll(isThere).toBe(true);
     // Nobody is told that it still does them, but that they stand still.
     const standing_still = { conditional_orders: 0, auto_stops: 1, grid_targets: 1 };
     expect(armedAccounts(rt)).toEqual([expect.objectContaining({ account, standing_still })]);

@@ -403,7 +403,8 @@ function tellBack({ guard }: TradingAccount, rule: GuardingRule, symbol: string)
  * Notes where an expert is that has just greeted. If its terminal was on another account before, it saw no position of this one
  * there, and sees none of that one now: what is missing on either is set again.
  */
-export function noteExpert({ audit, book, bridge }: Runtime, account: string): void {
+export function noteExpert(rt: Runtime, account: string): void {
+  const { audit, book, bridge } = rt;
   unsettled.add(account);
   lastHeard.set(account, book.get(account)?.last_seen);
   const expert = bridge.expertOf(account)!;
@@ -413,13 +414,21 @@ export function noteExpert({ audit, book, bridge }: Runtime, account: string): v
   const left = known && { [known.account]: audit.rules.of(known.account), ...known.left };
   audit.rules.keepExpert(expert, { alerts: [], ...known, account, left });
   if (!known) return;
-  for (const key of [known.account, account]) {
-    // It has another expert by now, which was given all.
-    if (bridge.isAnother(key, expert)) continue;
-    const strayed = book.get(key)?.last_seen;
-    for (const rule of audit.rules.of(key)) {
-      if (!rule.strayed) audit.rules.keep(key, { ...rule, strayed });
-    }
+  for (const key of [known.account, account]) noteStrayed(rt, key, expert);
+}
+
+/** Notes that an expert is turned away on another account: it sees no position of its own one there, either. */
+export function noteTurnedAway(rt: Runtime, account: string, expert: string): void {
+  const own = rt.audit.rules.knownExpert(expert)?.account;
+  if (own && own !== account) noteStrayed(rt, own, expert);
+}
+
+function noteStrayed({ audit, book, bridge }: Runtime, account: string, expert: string): void {
+  // It has another expert by now, which was given all.
+  if ((bridge.expertOf(account) ?? expert) !== expert) return;
+  const strayed = book.get(account)?.last_seen;
+  for (const rule of audit.rules.of(account)) {
+    if (!rule.strayed) audit.rules.keep(account, { ...rule, strayed });
   }
 }
 

@@ -167,6 +167,13 @@ export const AUTOMATION_REASONS = {
         : "This order is kept by the EA of another MT5, which isn't connected. It is sent only from there, so that it can't go out twice. If you no longer use that MT5, cancel the order and set it again.",
   }),
 
+  /** It was cancelled while an expert before 1.24 is connected, which has replaced the one that kept it. */
+  conditional_in_newer: wording({
+    ai: "the conditional order is cancelled now, but a newer version of the EA had kept it, and the older one that runs in MT5 now can't remove it there: once the EA is updated, it may still be sent. Tell the user to check the positions and pending orders then",
+    id: "Order bersyarat sudah dibatalkan. Namun, order ini disimpan oleh versi EA yang lebih baru daripada yang sekarang terpasang di MT5. Begitu EA diperbarui, order MUNGKIN masih terkirim: periksa posisi dan order pending saat itu.",
+    en: "The conditional order is cancelled. But it was kept by a newer version of the EA than the one in MT5 now. Once the EA is updated, the order MAY still be sent: check the positions and pending orders then.",
+  }),
+
   /** Its user has written `text` since an AI has set the order, and hasn't said that it stays. */
   conditional_unwanted: wording<{ text: string }>({
     ai: 'the user has written since it was set: "{text}". So it isn\'t sent. Ask them whether they still want it, and on their yes cancel it, if it still waits, and set it again',

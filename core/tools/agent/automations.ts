@@ -6,7 +6,7 @@ import { uiSourceOf } from "../../../shared/settings.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { armedAccounts } from "../../accounts/armed.ts";
 import { takeFromExpert } from "../../automation/ea-handover.ts";
-import { isStillToRemove, maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
+import { isInNewerExpert, isStillToRemove, maySendUnheard, stillToRemove } from "../../automation/ea-told.ts";
 import type { ConditionalRow } from "../../automation/outcome.ts";
 import { type AutomationOf, CUT_SHORT, type TeamRequest } from "../../automation/records.ts";
 import { legacySchedule, taskSchedule, toldRepeat } from "../../automation/schedule.ts";
@@ -226,6 +226,7 @@ export const automationTools = [
       const going = goesOn(rt, ended);
       if (isCancelled) {
         if (!rt.automations.isWritten(id)) throw refuse("cancel_not_kept");
+        if (row.kind === "conditional" && isInNewerExpert(rt, row)) throw refuse("conditional_in_newer");
         return {
           cancelled: true,
           id,
