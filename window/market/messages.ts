@@ -22,8 +22,8 @@ interface QuickMessage {
   action?: WayOn;
   /** Whose order it was. */
   account?: string;
-  /** It tells what the next press will do. */
-  asksAgain?: boolean;
+  /** It tells what the next such press will do. */
+  asksAgain?: "click" | "undo";
   /** It tells of a press that was not taken. */
   untaken?: boolean;
   /** It tells of the lot in the field, until that is changed. */
@@ -48,9 +48,13 @@ note.subscribe(() => {
   if (note.get() && !quickMessage.get()?.bad) quickMessage.set(null);
 });
 
-// On another symbol, or after an order or a change of an alert, the next press does something else.
-for (const { subscribe } of [chosenSymbol, lastingDeed]) {
-  subscribe(() => quickMessage.get()?.asksAgain && quickMessage.set(null));
+// On another symbol the next press does something else.
+chosenSymbol.subscribe(() => quickMessage.get()?.asksAgain && quickMessage.set(null));
+// So does the next undo after an order or a change of an alert; a click on Sell or Buy does not.
+lastingDeed.subscribe(endUndoQuestion);
+
+export function endUndoQuestion(): void {
+  if (quickMessage.get()?.asksAgain === "undo") quickMessage.set(null);
 }
 
 /** Null clears it. */
@@ -66,7 +70,7 @@ export const sayOfLot = (said: Pick<QuickMessage, "text" | "bad" | "action">): v
 
 export function lotHasChanged(): void {
   const said = quickMessage.get();
-  if (said?.ofLot || said?.asksAgain) quickMessage.set(null);
+  if (said?.ofLot || said?.asksAgain === "click") quickMessage.set(null);
 }
 
 /**
@@ -80,4 +84,5 @@ export function sayUntaken(text: string): void {
 }
 
 /** Of a press that did nothing yet. */
-export const askAgain = (text: string): void => quickMessage.set({ text, bad: true, asksAgain: true });
+export const askAgain = (text: string, asksAgain: QuickMessage["asksAgain"] = "click"): void =>
+  quickMessage.set({ text, bad: true, asksAgain });

@@ -5,7 +5,7 @@ import { type AiMark, aiConfirm } from "../base/widgets/ai-marks.ts";
 import { keysText } from "../base/widgets/keys.ts";
 import { useOfferedBack } from "../base/widgets/take-back.tsx";
 import { useDrawingEditor } from "./drawings/context.tsx";
-import { askAgain, note, quickMessage } from "./messages.ts";
+import { askAgain, endUndoQuestion, note } from "./messages.ts";
 import { useMarketStudies } from "./studies/context.tsx";
 import { nextRedo, nextUndo, redoNewest } from "./undo-order.ts";
 
@@ -21,7 +21,7 @@ function sayLasting(did: LastingDeed, canUndo: boolean): void {
     t(LASTS[did], { keys: keysText("Mod+Z") }),
     ...(canUndo ? [t("Tekan sekali lagi untuk membatalkan perubahan gambar atau indikator.")] : []),
   ];
-  askAgain(says.join(" "));
+  askAgain(says.join(" "), "undo");
   const last = did === "return" ? "what was put back last" : `the ${did} that was changed last`;
   notTaken(`no undo takes back ${last}; the next one goes on to the drawings and studies.`);
 }
@@ -45,7 +45,7 @@ export function useUndo() {
     editor.select(null);
     note.set(null);
     // Whoever is still asked for one more press has just made it.
-    if (quickMessage.get()?.asksAgain) quickMessage.set(null);
+    endUndoQuestion();
     take();
   };
   function undo(): void {

@@ -10,7 +10,7 @@ import { toolHint } from "../../drawings/kinds/index.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { type Note, note, quickMessage } from "../messages.ts";
-import { quickOrders } from "../trading/senders.ts";
+import { putMessageAway, quickOrders } from "../trading/senders.ts";
 import { useUndo } from "../use-undo.ts";
 
 const BELOW_LEGEND_PX = 5;
@@ -50,7 +50,7 @@ function UndoOffer({ of }: { of: Note }) {
 
 /** Whoever presses it has read the message. */
 function goOn({ run }: WayOn): void {
-  quickMessage.set(null);
+  putMessageAway();
   run();
 }
 

@@ -86,8 +86,18 @@ interface QuickOutside {
    * sent. After that, the next one's slip tells what came of it.
    */
   underWay(click: QuickClick, isUnderWay: boolean): void;
-  /** `isTakenUp`: whether what comes of a later click tells it anew. */
-  say(account: string, text: string, bad: boolean, way?: WayOn, isTakenUp?: (by: QuickClick) => boolean): void;
+  /**
+   * `isTakenUp`: whether what comes of a later click tells it anew. `tellsDropped`: also of a click that sent nothing, which must
+   * be read however the order went.
+   */
+  say(
+    account: string,
+    text: string,
+    bad: boolean,
+    way?: WayOn,
+    isTakenUp?: (by: QuickClick) => boolean,
+    tellsDropped?: boolean,
+  ): void;
   /** A click was not taken. What has been said since the order before it was sent stays to be read. */
   untaken(text: string): void;
   /** Asks for the click once more. */
@@ -317,7 +327,8 @@ export class QuickOrders {
       const clickedOn = this.#clickedOn.get(click.account);
       // Whoever means to turn around, or to send a second one, must not take this order for that one.
       const all = clickedOn ? `${text} ${clickedOnText(clickedOn)}` : text;
-      this.#outside.say(click.account, all, bad, way, isTakenUp);
+      const tellsDropped = clickedOn !== undefined;
+      this.#outside.say(click.account, all, bad, way, tellsDropped ? undefined : isTakenUp, tellsDropped);
     };
     // The next order on the symbol tells anew what stands against it, but no lots that are missing.
     const isOfSymbol = ({ symbol }: QuickClick) => symbol === click.symbol;

@@ -154,8 +154,11 @@ test("what a held click asks for goes with the symbol that it names", async () =
   holdPresses("chart");
   void quickOrders.sendQuickOrder({ ...CLICK, symbol: "USTEC" }, press);
   expect(quickMessage.get()?.text).toContain("USTEC");
+  closeReceipts.set([]);
   setSymbol("XAUUSD");
   expect(quickMessage.get()).toBeNull();
+  const told = expect.stringMatching(/^Sebelumnya: Buy 0,10 USTEC\. Klik Buy ini tidak mengirim apa pun\.$/);
+  expect(closeReceipts.get().map(({ notes }) => notes)).toEqual([[told]]);
 });
 
 test.each(["one", "beast"] as const)(
@@ -221,3 +224,31 @@ test.each([
   expect(closeReceipts.get().flatMap(({ notes }) => notes)).toEqual(told ? [expect.stringMatching(told)] : []);
   await answer(NO_MONEY);
 });
+
+test.each(["before", "after"])(
+  "a click dropped %s the answer to a one-click order stays beside the next one",
+  async (when) => {
+    if (!vi.isFakeTimers()) vi.useFakeTimers();
+    vi.stubGlobal("location", { hash: "#/pasar" });
+    setCurrentAccountKey("fast");
+    const { call, answer } = heldCalls();
+    broker.call = call as typeof broker.call;
+    const { quickOrders } = await import("./senders.ts");
+    const click = (side: "BUY" | "SELL") =>
+      void quickOrders.sendQuickOrder({ ...CLICK, account: "fast", side }, { ...press, mode: "one" });
+    await vi.advanceTimersByTimeAsync(60_000);
+    closeReceipts.set([]);
+    click("BUY");
+    if (when === "before") click("BUY");
+    await answer(PREVIEWED);
+    await answer(filled(1));
+    if (when === "after") click("BUY");
+    expect([quickMessage.get()?.bad, closeReceipts.get()]).toEqual([false, []]);
+    click("SELL");
+    const told = expect.stringMatching(
+      /^Sebelumnya: Buy XAUUSD 0,10 lot terkirim.* Klik Buy sesudahnya tidak mengirim/,
+    );
+    expect(closeReceipts.get().map(({ notes }) => notes)).toEqual([[told]]);
+    await answer(NO_MONEY);
+  },
+);

@@ -84,17 +84,42 @@ function toldByMessage(account: string, text: string, isTakenUp?: Trouble["isTak
   toldHere(latest);
 }
 
-/** A fast hand may not have read the message before its next click: that stays beside what comes of this one. */
-function hush(click: QuickClick): void {
-  quickMessage.set(null);
-  if (!latest || !unread.delete(latest) || latest.isTakenUp?.(click)) return;
+// The next click of a fast hand, or another chart, may end the message before anybody has read it: it stays on a card.
+quickMessage.subscribe(() => {
+  if (!latest || latest.stands() || !unread.delete(latest)) return;
   tellAway(latest.account, t("Sebelumnya: {text}", { text: latest.text }));
+});
+
+/** Its user has read it. */
+export function putMessageAway(): void {
+  if (latest) unread.delete(latest);
+  quickMessage.set(null);
 }
 
-function say(account: string, text: string, bad: boolean, action?: WayOn, isTakenUp?: Trouble["isTakenUp"]): void {
-  if (bad && !isShown(account)) return void tellAway(account, text);
+function hush(click: QuickClick): void {
+  if (latest?.isTakenUp?.(click)) putMessageAway();
+  else quickMessage.set(null);
+}
+
+/** Nothing tells of the click again, unless an order is still out: what becomes of that will. */
+function untaken(text: string): void {
+  sayUntaken(text);
+  const said = quickMessage.get();
+  if (said?.account) toldByMessage(said.account, said.text);
+}
+
+function say(
+  account: string,
+  text: string,
+  bad: boolean,
+  action?: WayOn,
+  isTakenUp?: Trouble["isTakenUp"],
+  tellsDropped = false,
+): void {
+  const mustBeRead = bad || tellsDropped;
+  if (mustBeRead && !isShown(account)) return void tellAway(account, text);
   quickMessage.set({ account, text, bad, action });
-  if (bad) toldByMessage(account, text, isTakenUp);
+  if (mustBeRead) toldByMessage(account, text, isTakenUp);
 }
 
 /** It asks for another click, which the next screen must not. */
@@ -227,7 +252,7 @@ export const quickOrders = new QuickOrders({
   underWay: ({ account, symbol, side, lot }, isUnderWay) =>
     windowApi.clicksWait(account, "one", isUnderWay ? [{ symbol, side, lot }] : [], Date.now()),
   say,
-  untaken: sayUntaken,
+  untaken,
   refused: (...told) => keepRefusal(actorNow(), ...told),
   askAgain,
   held,
