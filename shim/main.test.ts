@@ -32,7 +32,14 @@ beforeEach(() => {
   notes = [];
   const at = (session: number) => ({ id: 1, account: `Demo:${session}`, isSure: true });
   const stopped = () => undefined;
-  const terminalTasks = { at, stopped, overslept: () => false, answered: async () => {}, told: () => {} };
+  const terminalTasks = {
+    at,
+    stopped,
+    orderless: () => undefined,
+    overslept: () => false,
+    answered: async () => {},
+    told: () => {},
+  };
   const onNote = (_: string, ...note: unknown[]) => void notes.push(note);
   host = new McpHost({ userData, registerTools, terminalTasks, onNote, log: () => {} });
 });

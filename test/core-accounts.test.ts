@@ -397,6 +397,28 @@ test("for a task that the computer has slept over a client closes, but opens not
   expect(await call("close_all_now")).toMatchObject({ account: DEMO });
 });
 
+test("for a task that wants no new order a client prepares, closes and reports, but sends none and leaves none to others", async () => {
+  let task: number | undefined = 7;
+  const call = client({ orderlessTask: () => task });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const { confirm_token } = await call("preview_order", order);
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("By the text of scheduled task 7");
+  for (const [tool, input] of [
+    ["quick_order", order],
+    ["place_bracket_order", { ...order, sl: 1, tps: [9999] }],
+    ["schedule_task", { prompt: "buy gold", in_minutes: 5 }],
+  ] as const) {
+    await expect(call(tool, input)).rejects.toThrow("The text of scheduled task 7");
+  }
+  expect(sent()).toEqual([0, 0]);
+  expect(await call("schedule_task", { prompt: "only report on gold", in_minutes: 5 })).toMatchObject({
+    account: DEMO,
+  });
+  expect(await call("close_all_now")).toMatchObject({ account: DEMO });
+  task = undefined;
+  expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+});
+
 test("what the window would do for an account that it doesn't show is refused before anything is done", async () => {
   const look = { do: "look", theme: "dark" };
   await core.call("save_routine", { name: "Chart", steps: [look, { do: "chart", symbol: "XAUUSD" }] });

@@ -135,6 +135,8 @@ export interface Thread {
   readonly stoppedTask?: () => number | undefined;
   /** Whether the computer has slept for minutes since the client got the scheduled task that it may still work for. */
   readonly overslept?: () => boolean;
+  /** The task that it may still work for, where that one's text wants no new order, or none without its user. */
+  readonly orderlessTask?: () => number | undefined;
 }
 
 /**

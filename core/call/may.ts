@@ -14,7 +14,7 @@ import type { AiPause } from "../../shared/status.ts";
 import { roleTools, teamCaller } from "../team/roles.ts";
 import type { AnyTool, EndedWork, LeftWork } from "../tools/tool.ts";
 import { WATCH_TOOLS } from "../watch/seat.ts";
-import { type Call, type Caller, isAi, isOwn, type SeatName, talkOf, theCall, turnOf } from "./call.ts";
+import { type Call, type Caller, isAi, isOwn, type SeatName, type Thread, talkOf, theCall, turnOf } from "./call.ts";
 import { operationOf } from "./operations.ts";
 
 /** What somebody wants to do. */
@@ -22,8 +22,8 @@ export type Act =
   | { do: "call a tool"; tool: AnyTool; leaves?: LeftWork; ends?: EndedWork; needs?: readonly Need[] }
   /** Prepare an order or send it; `opens` tells of a new one, and of a change that risks more. */
   | { do: "trade"; opens: boolean }
-  /** `atOnce`: in the call that has prepared it, so that nobody could read it and no slip asks for it. */
-  | { do: "send an order"; preparedBy: Caller; atOnce?: boolean }
+  /** `atOnce`: in the call that has prepared it, so that nobody could read it and no slip asks for it; `opens`: a new one. */
+  | { do: "send an order"; preparedBy: Caller; atOnce?: boolean; opens?: boolean }
   /** Ask for an operation of the window or the desktop; `scheduled` while it would be the first of a scheduled task. */
   | { do: "operate"; op: string; patch?: object; scheduled?: boolean }
   /** Use a control of the window that has this kind; `opens`: one that may send a new order. */
@@ -96,7 +96,7 @@ export function may(call: Doer, act: Act, rules: Rules): Verdict {
     case "seat":
       return maySeat(by.seat, arranged, act, rules);
     case "ai":
-      return asSaid(call, act, mayAi(by, arranged, act, rules));
+      return asTaskSays(thread, by, act, asSaid(call, act, mayAi(by, arranged, act, rules)));
     default:
       return because("unknown_caller");
   }
@@ -108,6 +108,25 @@ function asSaid({ said = [] }: Doer, act: Act, verdict: Verdict): Verdict {
   const wanted = stillWanted(said).join("\n");
   // No size is known of what it presses.
   return wantsNoOrder(wanted) || askedSize(wanted)?.asksAbove ? { ask: act.kind } : verdict;
+}
+
+/**
+ * A scheduled task that wants no new order, or none without its user, leaves them to that user, as if its AI could only prepare
+ * them. Closing and protecting stay free.
+ */
+function asTaskSays(thread: Thread | undefined, { click }: Ai, act: Act, verdict: Verdict): Verdict {
+  const task = isRefusal(verdict) || click?.asked || !sendsNew(act) ? undefined : thread?.orderlessTask?.();
+  if (task === undefined) return verdict;
+  if (act.do === "press") return { ask: act.kind };
+  return because(act.do === "send an order" && !act.atOnce ? "waits_in_slip" : "terminal_prepares", { task });
+}
+
+/** Whether it sends a new order, or leaves to others what may end in one. */
+function sendsNew(act: Act): boolean {
+  if (act.do === "press" || act.do === "send an order") return act.opens === true;
+  if (act.do !== "call a tool") return false;
+  const { tool, leaves } = act;
+  return (tool.does === "sends" && tool.opensRisk) || (leaves !== undefined && !wantsNoOrder(leaves.prompt));
 }
 
 /** Whether it sends or prepares an order, a close or a change, or leaves to others what may end in one. */

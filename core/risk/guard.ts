@@ -426,7 +426,8 @@ export class TradeGuard {
     // Whoever has ended it, or has paused the AIs, reads that, and not of a no that came with it.
     const isEnded = isOver || aiStopReason(this) || (newOrderOf(preview) && theCall().revoked?.());
     const atOnce = preview.madeIn === theCall().begun;
-    const notTheirs = whyNot({ do: "send an order", preparedBy: preview.by, atOnce }, this.opts.rules());
+    const opens = newOrderOf(preview) !== undefined;
+    const notTheirs = whyNot({ do: "send an order", preparedBy: preview.by, atOnce, opens }, this.opts.rules());
     const reason = isHeld
       ? because("slip_unread")
       : ((notTheirs && (expired ?? notTheirs)) ??

@@ -8,6 +8,7 @@ import { noteBeginning } from "../../core/tools/account-aware.ts";
 import { noteBegun, noteRefused } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { wantsNoOrder } from "../../shared/no-order.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -199,7 +200,9 @@ export function governAi(shell: Shell): AiGovernance {
     ended: (source) => showIf(activity.end(source, now())),
     scheduled({ id, account, data }, session) {
       scheduledAt = awakeNow();
-      scheduledWork.begin(id, account ?? undefined, session, scheduledAt);
+      const { rules } = runtime()?.routines.get(data.from_routine ?? "") ?? {};
+      const isOrderless = wantsNoOrder([data.words, rules, data.prompt].filter(Boolean).join("\n"));
+      scheduledWork.begin(id, account ?? undefined, session, scheduledAt, isOrderless);
       refusedWork.begin(id);
       activity.hint("terminal", data.prompt, now());
       show();
@@ -216,12 +219,13 @@ export function governAi(shell: Shell): AiGovernance {
       at: (session) => scheduledWork.at(session, awakeNow()),
       stopped: (session) => scheduledWork.stopped(session, awakeNow()),
       overslept: (session) => scheduledWork.overslept(session, awakeNow()),
+      orderless: (session) => scheduledWork.orderless(session, awakeNow()),
       answered: (session) => scheduledWork.answered(session),
       told: (session) => scheduledWork.told(session),
     },
     typed: (session) => scheduledWork.typed(session),
     asked(session, inWords = true) {
-      scheduledWork.asked(session);
+      scheduledWork.asked(session, inWords);
       if (inWords) terminalAsks.noteWords(session);
       const rt = runtime();
       if (rt) terminalAsks.note(session, rt);

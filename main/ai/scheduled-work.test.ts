@@ -95,6 +95,23 @@ test.each<[string, number, boolean, ((work: ScheduledWork) => unknown)[]]>([
   expect(overslept).toEqual([isSleptOver, isSleptOver, false]);
 });
 
+test.each<[string, number, boolean, ((work: ScheduledWork) => unknown)[]]>([
+  ["for as long as its AI may work", 30, true, []],
+  ["also when they only press Enter", 1, true, [(work) => work.asked(2, false)]],
+  ["until they ask for something there", 1, false, [(work) => work.asked(2)]],
+  ["also when they answer within its turn", 1, true, [(work) => work.noted("prompt", 2, 1), (work) => work.asked(2)]],
+  ["until its turn is over", 1, false, [(work) => work.noted("prompt", 2, 1), (work) => work.noted("stop", 2, 1)]],
+])("a task whose text wants no order leaves new ones to its user %s", (_, minutes, leaves, then) => {
+  const work = new ScheduledWork();
+  work.begin(7, "Demo:1", 2, 0, true);
+  work.begin(8, "Demo:1", 3, 0);
+  for (const step of then) step(work);
+  expect([2, 3].map((session) => work.orderless(session, minutes * MINUTE))).toEqual([
+    leaves ? 7 : undefined,
+    undefined,
+  ]);
+});
+
 test("what would trade for a stopped task waits for its user's answer, and they hear if that came too late", async () => {
   const work = new ScheduledWork();
   work.begin(7, "Demo:1", 2, 0);

@@ -19,6 +19,8 @@ interface Work {
   /** The AI has called a tool for it. */
   called?: boolean;
   stopped?: Stop;
+  /** Its text wants no new order, or none without its user, and they have asked for nothing there since. */
+  isOrderless: boolean;
   /** What `sleptMs` was when its user last asked for something in the terminal, or the task began. */
   slept: number;
 }
@@ -34,6 +36,9 @@ interface Stop {
   asked?: true;
 }
 
+/** An AI program that tells nothing of its turns may be at work for long. */
+const isOver = ({ until, taken }: Work, session: number, now: number): boolean => now >= until && (taken || !session);
+
 /**
  * The scheduled tasks that AIs in the terminal work for, by the terminal's sessions. An AI program that doesn't pass its
  * session's number on (NaN) may be the one that got the last task. `now` measures how long an AI works; it is no time of day.
@@ -44,8 +49,8 @@ export class ScheduledWork {
   readonly #sessions = new Map<number, number>();
   #last = 0;
 
-  begin(task: number, account: string | undefined, session: number, now: number): void {
-    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false, slept: sleptMs() });
+  begin(task: number, account: string | undefined, session: number, now: number, isOrderless = false): void {
+    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false, isOrderless, slept: sleptMs() });
     this.#sessions.set(task, session);
     this.#last = session;
   }
@@ -134,10 +139,15 @@ export class ScheduledWork {
     if (stopped) stopped.told = true;
   }
 
-  /** Its user asks for something there. An AI that hasn't read of the stop may come to the task's trades all the same. */
-  asked(session: number): void {
-    const stopped = this.#works.get(session)?.stopped;
-    if (stopped) stopped.asked = true;
+  /**
+   * Its user asks for something there, `inWords` unless they only press Enter. An AI that hasn't read of the stop may come to the
+   * task's trades all the same.
+   */
+  asked(session: number, inWords = true): void {
+    const asked = this.#works.get(session);
+    if (asked?.stopped) asked.stopped.asked = true;
+    // An AI program that tells of its turns tells when their own begins. Before that they only answer what it asks for the task.
+    if (asked && inWords && !asked.taken) asked.isOrderless = false;
     // An AI program that doesn't tell its session may be the one that they ask.
     for (const work of this.#works.values()) work.slept = sleptMs();
   }
@@ -152,9 +162,13 @@ export class ScheduledWork {
   stopped(session: number, now: number): number | undefined {
     const work = this.#of(session);
     if (!work?.stopped || (work.stopped.told && work.stopped.asked)) return undefined;
-    // An AI program that tells nothing of its turns may be at work for long.
-    const isOver = now >= work.until && (work.taken || !session);
-    return isOver ? undefined : work.task;
+    return isOver(work, session, now) ? undefined : work.task;
+  }
+
+  /** The task that leaves new orders to its user, as long as the AI may still work for it. */
+  orderless(session: number, now: number): number | undefined {
+    const work = this.#of(session);
+    return work?.isOrderless && !isOver(work, session, now) ? work.task : undefined;
   }
 
   /** Whether an AI may still be at work for this task. */

@@ -74,6 +74,8 @@ export interface TerminalTasks {
   stopped: (session: number) => number | undefined;
   /** Whether the computer has slept for minutes since the AI got the task that it may still work for. */
   overslept: (session: number) => boolean;
+  /** The one that the AI may still work for, where its text leaves new orders to its user. */
+  orderless: (session: number) => number | undefined;
   /** Settled once its user has said whether it goes on all the same. */
   answered: (session: number) => Promise<void>;
   /** The AI has read that its task was stopped. */
@@ -127,6 +129,7 @@ export async function serveClient(
     task: () => tasks?.at(terminal),
     stoppedTask: () => tasks?.stopped(terminal),
     overslept: () => tasks?.overslept(terminal) ?? false,
+    orderlessTask: () => tasks?.orderless(terminal),
     looked: () => tell(() => hooks.onLooked?.({ source, client: clientName() })),
   };
 

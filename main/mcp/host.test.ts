@@ -119,6 +119,7 @@ test("an AI whose task was stopped reads on, waits with an order for its user's 
     at: () => undefined,
     stopped: () => 1,
     overslept: () => false,
+    orderless: () => undefined,
     answered: () => answered,
     told: (session: number) => void told.push(session),
   };

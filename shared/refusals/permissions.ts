@@ -145,16 +145,29 @@ export const PERMISSION_REASONS = {
         ? "AI orders are held while ZUV is locked, so the rest was not sent."
         : "AI orders are held while ZUV is locked. No order was sent; ask for this order again if you still want it.",
   }),
-  waits_in_slip: wording({
-    ai: "Orders prepared from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.",
-    id: "Order disiapkan; pengiriman menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
-    en: "The order is prepared; sending it waits for your click in the slip (setting: Orders from the AI in the Terminal).",
+  /** `task`: the scheduled one that the AI works for, whose own text wants no new order, or none without its user. */
+  waits_in_slip: wording<{ task?: number }>({
+    ai: ({ task }) =>
+      `${task ? `By the text of scheduled task ${task}, which you work for, new orders` : "Orders prepared from the Terminal"} are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.`,
+    id: ({ task }) =>
+      `Order disiapkan; pengiriman menunggu klik Anda di slip (${task ? `menurut teks tugas terjadwal #${task}` : "setelan Order dari AI di Terminal"}).`,
+    en: ({ task }) =>
+      `The order is prepared; sending it waits for your click in the slip (${task ? `by the text of scheduled task #${task}` : "setting: Orders from the AI in the Terminal"}).`,
   }),
-  terminal_prepares: wording<{ rest?: true }>({
-    ai: ({ rest }) =>
-      `Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. ${rest ? "The rest was not sent" : "Nothing was sent"}, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app. A conditional order can't be prepared like that: an outside AI client can set one, or you once the user lets the Terminal's AI send orders by itself (Settings > AI).`,
-    id: "Tidak dikirim: order dari AI di Terminal menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
-    en: "Not sent: orders from the AI in the Terminal wait for your click in the slip (setting: Orders from the AI in the Terminal).",
+  /** `task`: see above. */
+  terminal_prepares: wording<{ rest?: true; task?: number }>({
+    ai: ({ rest, task }) =>
+      task
+        ? `The text of scheduled task ${task}, which you work for, wants no new order, or none without its user. So nothing was sent or left to others: do not go on with it, and tell the user. Only if that text speaks of such an order, prepare it with preview_order and call confirm_trade, which opens its slip for them. Closing and protecting stay free, and so does what the user asks you for here afterwards.`
+        : `Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. ${rest ? "The rest was not sent" : "Nothing was sent"}, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app. A conditional order can't be prepared like that: an outside AI client can set one, or you once the user lets the Terminal's AI send orders by itself (Settings > AI).`,
+    id: ({ task }) =>
+      task
+        ? `Menurut teksnya, tugas terjadwal #${task} tidak membuka order baru tanpa Anda.`
+        : "Tidak dikirim: order dari AI di Terminal menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
+    en: ({ task }) =>
+      task
+        ? `By its own text, scheduled task #${task} opens no new order without you.`
+        : "Not sent: orders from the AI in the Terminal wait for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),
   terminal_arranged: wording({
     ai: "the terminal AI is set to prepare orders only (slip mode); the order was not sent",
