@@ -230,13 +230,17 @@ export class AuditLog {
     }
   }
 
+  /** Who has sent what has this token, if its answer was lost: whoever finds out what became of it hasn't. */
+  #lostBy(token: string | null | undefined) {
+    const text = "SELECT source, client FROM audit WHERE token = ? AND outcome = 'unknown' ORDER BY id LIMIT 1";
+    return sql<Pick<AuditEntry, "source" | "client">>(this.#db, text).get(token ?? null);
+  }
+
   #insert(outcome: AuditOutcome, entry: AuditRecord): void {
-    // Whoever finds out what became of a request without an answer hasn't sent it.
-    const lost = sql<{ source: string | null; client: string | null }>(
-      this.#db,
-      "SELECT source, client FROM audit WHERE token = ? AND outcome = 'unknown' ORDER BY id LIMIT 1",
-    ).get(entry.token ?? null);
-    const { source, client } = lost ?? { source: sourceOf(), client: clientName() };
+    const { source, client } = (ENDED.has(outcome) && this.#lostBy(entry.token)) || {
+      source: sourceOf(),
+      client: clientName(),
+    };
     sql(
       this.#db,
       `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
