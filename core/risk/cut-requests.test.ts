@@ -4,6 +4,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import { startTerminal } from "../../sim/terminal/terminal.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
+import { begin, type Caller } from "../call/call.ts";
 import type { CutRequest } from "./cut-requests.ts";
 import { outcomeOf } from "./outcome.ts";
 import "../../test/owners-call.ts";
@@ -313,3 +314,32 @@ test("so is one step of a grid that is cancelled, in the answer itself", async (
   expect([fate, result]).toEqual(["sent", expect.objectContaining({ done: waiting, failed: 0 })]);
   await stop();
 });
+
+test("an AI's change that the program's end has cut short stays that AI's once it is found to be done", async () => {
+  const first = await startCore();
+  const port = Number(first.rt.bridge.address.split(":")[1]);
+  const terminal = await startTerminal({ port, reconnectEvery: 20 });
+  await expect.poll(() => first.rt.online().length).toBe(1);
+  const account = first.rt.active!;
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 4000 });
+  const ai: Caller = { kind: "ai", client: "mcp", session: "one", name: "Claude" };
+  terminal.fault("trade", { silent: true, times: 1, match: ({ dry }) => dry === "0" });
+  const lost = begin(ai, async () => {
+    const { confirm_token } = await first.call("preview_modify_position", { ticket, sl: 4100 });
+    await first.call("confirm_trade", { confirm_token });
+  }).catch(() => {});
+  await expect.poll(() => terminal.account.positions.get(ticket)?.sl).toBe(4100);
+  await first.stop();
+  await lost;
+
+  const second = await startCore({
+    folder: first.folder,
+    cfg: { bridge: { host: "127.0.0.1", port, requestTimeoutMs: 5000 } },
+    hooks: { settledMs: 100 },
+  });
+  const { audit } = second.rt;
+  await expect.poll(() => audit.lastChanger(account, [ticket]), { timeout: 10_000 }).toBe("mcp:Claude");
+  expect(audit.levelsSet(account, ticket, "sl")).toMatchObject([{ from: 4000, to: 4100, ai: "mcp:Claude" }]);
+  await terminal.stop();
+  await second.stop();
+}, 20_000);

@@ -33,6 +33,21 @@ type Level = keyof OrderChange;
 
 const levelOf = (entry: Position | PendingOrder, level: Level) => (level === "price" ? entry.price_open : entry[level]);
 
+/**
+ * Where this level was put through the gate, oldest first. One whose answer was lost counts where the level has stood there
+ * since, also if its entry is gone before anybody has looked.
+ */
+function levelsPut(
+  { audit, opts }: TradeGuard,
+  entry: Position | PendingOrder,
+  level: Level,
+  isAt: (one: number | undefined, other: number) => boolean,
+) {
+  const all = audit.levelsSet(opts.accountKey ?? "", entry.ticket, level);
+  const next = (at: number) => all[at + 1]?.from ?? levelOf(entry, level);
+  return all.filter(({ isUnsure, to }, at) => !isUnsure || isAt(next(at), to));
+}
+
 /** Where its user has last put this level, here or by hand in MT5, whoever has moved it since; nothing if they haven't. */
 async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, level: Level) {
   const { audit, broker, opts } = guard;
@@ -46,7 +61,7 @@ async function usersLevel(guard: TradeGuard, entry: Position | PendingOrder, lev
   const wasMoved = (to: number) => to > 0 && (at === undefined ? !own && magic === 0 : !isAt(at, to));
   const isStop = level === "sl";
   const hasRule = isStop && audit.rulesSet(account, ticket).length > 0;
-  for (const { from = 0, to, ai } of audit.levelsSet(account, ticket, level)) {
+  for (const { from = 0, to, ai } of levelsPut(guard, entry, level, isAt)) {
     if (wasMoved(from) && !hasRule) users = from;
     // Who puts it to where it was asked for before only makes up for what the broker has left out.
     if (!ai && !isAt(at, to)) users = to;
@@ -62,9 +77,9 @@ const isRecent = (guard: TradeGuard, { at }: { at: number }): boolean => guard.n
 
 /** Where another AI has lately set by itself the stop that the change removes or moves away, and which one. */
 async function setByOther(guard: TradeGuard, entry: Position | PendingOrder, change: OrderChange) {
-  const { symbol, ticket, type, sl: stands } = entry;
+  const { symbol, type, sl: stands } = entry;
   const isAt = await sameLevels(guard, symbol);
-  const all = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, "sl");
+  const all = levelsPut(guard, entry, "sl", isAt);
   // What the broker has left out of an AI's order the program sets in its place.
   const byUser = all.findLastIndex(({ ai, to }, at) => !ai && !isAt(all[at - 1]?.to, to));
   const last = all.slice(byUser + 1).findLast(({ ai }) => ai && ai !== lastingName());
@@ -116,7 +131,7 @@ export async function usersLevelWarnings(
     const now = levelOf(entry, level);
     const isStop = level === "sl";
     if (to === undefined || isAt(to, now) || (isStop && holder)) continue;
-    const set = guard.audit.levelsSet(guard.opts.accountKey ?? "", ticket, level);
+    const set = levelsPut(guard, entry, level, isAt);
     const last = set.at(-1);
     // What an AI has proposed its user has only agreed to.
     if (last?.asked && isAt(last.to, now)) {

@@ -57,8 +57,9 @@ const DONE = `(SELECT * FROM (SELECT * FROM audit WHERE account = ? ORDER BY id 
 /** The rows of parts of one entry with several targets. */
 const OF_BRACKET = `${TAKEN} AND json_extract(detail, '$.bracket') IS NOT NULL`;
 
-/** Those of changes to a position's stop and target, or to a waiting order. */
-const CHANGED = "action IN ('modify', 'modify_order') AND outcome = 'executed'";
+/** Those of changes to a position's stop and target, or to a waiting order, also where the answer was lost. */
+const MAY_HAVE_CHANGED = `action IN ('modify', 'modify_order') AND ${LEFT}`;
+const CHANGED = `${MAY_HAVE_CHANGED} AND outcome = 'executed'`;
 
 /**
  * The latest rows of whatever has closed or cancelled one of these tickets (`ended`). Whoever closed a part has ended nothing,
@@ -144,7 +145,8 @@ export class AuditLog {
     this.#db.exec("CREATE INDEX IF NOT EXISTS audit_token ON audit (token)");
     // Few of a million rows: a position's changes are asked for every few seconds.
     this.#db.exec(`DROP INDEX IF EXISTS audit_moved_levels; DROP INDEX IF EXISTS audit_stop_limit;
-      CREATE INDEX IF NOT EXISTS audit_changes ON audit (json_extract(request, '$.ticket')) WHERE ${CHANGED}`);
+      DROP INDEX IF EXISTS audit_changes; CREATE INDEX IF NOT EXISTS audit_all_changes
+      ON audit (json_extract(request, '$.ticket')) WHERE ${MAY_HAVE_CHANGED}`);
     this.#db.exec(`CREATE INDEX IF NOT EXISTS audit_bracket
       ON audit (account, json_extract(detail, '$.bracket'), json_extract(detail, '$.order')) WHERE ${OF_BRACKET}`);
     this.#db.exec(
@@ -228,7 +230,17 @@ export class AuditLog {
     }
   }
 
+  /** Who has sent what has this token, if its answer was lost: whoever finds out what became of it hasn't. */
+  #lostBy(token: string | null | undefined) {
+    const text = "SELECT source, client FROM audit WHERE token = ? AND outcome = 'unknown' ORDER BY id LIMIT 1";
+    return sql<Pick<AuditEntry, "source" | "client">>(this.#db, text).get(token ?? null);
+  }
+
   #insert(outcome: AuditOutcome, entry: AuditRecord): void {
+    const { source, client } = (ENDED.has(outcome) && this.#lostBy(entry.token)) || {
+      source: sourceOf(),
+      client: clientName(),
+    };
     sql(
       this.#db,
       `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
@@ -242,8 +254,8 @@ export class AuditLog {
       JSON.stringify(entry.request ?? null),
       JSON.stringify(entry.detail ?? null),
       entry.account ?? this.#scope() ?? null,
-      sourceOf() ?? null,
-      clientName() ?? null,
+      source ?? null,
+      client ?? null,
     );
   }
 
@@ -459,31 +471,47 @@ export class AuditLog {
   /**
    * Where this level of the position or order was put through the gate, oldest first, and by which AI; none where its user has.
    * `from` is where it then stood; it came with the order where that is missing. `asked`: which AI had prepared it, whoever has
-   * sent it.
+   * sent it. `isUnsure`: no answer came, and nobody has found out yet whether it was done.
    */
   levelsSet(
     account: string,
     ticket: number,
     level: keyof ChangedLevels,
-  ): { from?: number; to: number; ai?: string; asked?: string; at: number }[] {
+  ): { from?: number; to: number; ai?: string; asked?: string; at: number; isUnsure: boolean }[] {
     const who = `source || coalesce(':' || client, '') AS ai, at,
       (SELECT source || coalesce(':' || client, '') FROM audit AS prepared
        WHERE prepared.token = audit.token AND source IS NOT NULL ORDER BY id LIMIT 1) AS asked`;
     // Whoever finds an order after its answer was lost hasn't sent it.
-    const opening = `SELECT NULL AS "from", coalesce(request ->> @level, 0) AS "to", ${who} FROM audit
+    const opening = `SELECT NULL AS "from", coalesce(request ->> @level, 0) AS "to", ${who}, 0 AS isUnsure FROM audit
        WHERE action = 'open' AND ${LEFT} AND token IN
          (SELECT token FROM audit WHERE account = @account AND ${TAKEN} AND json_extract(detail, '$.order') = @ticket
           UNION SELECT token FROM found_orders WHERE account = @account AND ticket = @ticket) ORDER BY id LIMIT 1`;
+    // Once it is known what became of a lost one, another row of its token tells that.
     const changes = `SELECT detail -> 'changed' -> @level ->> 'from' AS "from",
-         detail -> 'changed' -> @level ->> 'to' AS "to", ${who}
-       FROM audit WHERE ${CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
-       AND "to" IS NOT NULL ORDER BY id`;
-    type Row = { from: number | null; to: number; ai: string | null; at: string; asked: string | null };
+         detail -> 'changed' -> @level ->> 'to' AS "to", ${who}, outcome = 'unknown' AND NOT EXISTS (
+           SELECT 1 FROM audit AS done WHERE done.token = audit.token AND done.outcome = 'executed') AS isUnsure
+       FROM audit WHERE ${MAY_HAVE_CHANGED} AND json_extract(request, '$.ticket') = @ticket AND account = @account
+       AND "to" IS NOT NULL AND NOT EXISTS (SELECT 1 FROM audit AS other WHERE other.token = audit.token
+         AND (other.id > audit.id AND other.outcome = 'failed'
+           OR other.id < audit.id AND other.outcome = 'unknown' AND other.detail -> 'changed' IS NOT NULL)) ORDER BY id`;
+    type Row = {
+      from: number | null;
+      to: number;
+      ai: string | null;
+      at: string;
+      asked: string | null;
+      isUnsure: number;
+    };
     return [opening, changes]
       .flatMap((text) => sql<Row>(this.#db, text).all({ level, ticket, account }))
-      .map(({ from, to, ai, at, asked }) => {
-        return { from: from ?? undefined, to, ai: ai ?? undefined, asked: asked ?? undefined, at: Date.parse(at) };
-      });
+      .map(({ from, to, ai, at, asked, isUnsure }) => ({
+        from: from ?? undefined,
+        to,
+        ai: ai ?? undefined,
+        asked: asked ?? undefined,
+        at: Date.parse(at),
+        isUnsure: isUnsure === 1,
+      }));
   }
 
   /**

@@ -288,7 +288,7 @@ export class OutgoingOrders {
         this.#db,
         `INSERT INTO audit (at, outcome, token, action, symbol, request, detail, account, source, client)
          SELECT at, 'unknown', request ->> 'token', request -> 'request' ->> 'action', symbol, request -> 'request',
-           json_patch(?, json_object('held', request -> 'held')), account, source, client FROM outgoing
+           json_patch(?, json_object('held', request -> 'held', 'changed', request -> 'changed')), account, source, client FROM outgoing
          WHERE account = ? AND action = 'request' AND NOT EXISTS (
            SELECT 1 FROM audit WHERE audit.token = outgoing.request ->> 'token' AND outcome != 'previewed') ORDER BY at`,
       ).run(detail, account);

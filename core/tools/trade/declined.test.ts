@@ -899,3 +899,42 @@ test("what had a nearer stop of its user's an AI closes or cancels freely, but b
     await expect(sendAsOwner(again)).resolves.toMatchObject({ executed: true });
   }
 });
+
+test("a stop change without an answer is whose it was, also where its position or order goes before anybody knows more", async () => {
+  closeAll();
+  const eur = { ...buy, symbol: "EURUSD" };
+  const { entry_price } = await call("preview_order", eur);
+  const at = (distance: number) => Math.round(entry_price * 1000 - distance) / 1000;
+  // Nobody finds out what became of it.
+  vi.spyOn(guardNow().opts, "lostMs", "get").mockReturnValue(0);
+  for (const [change, end, order, nearer, between] of [
+    ["preview_modify_position", "preview_close_position", { ...eur, sl: at(30) }, at(20), at(25)],
+    [
+      "preview_modify_order",
+      "preview_cancel_order",
+      { ...eur, side: "SELL", type: "limit", price: at(-30), sl: at(-60) },
+      at(-50),
+      at(-55),
+    ],
+  ] as const) {
+    for (const [send, isUsers] of [
+      [confirm, false],
+      [sendAsOwner, true],
+    ] as const) {
+      const { result } = await confirm(await call("preview_order", order));
+      const ticket = result.order;
+      const moved = await call(change, { ticket, sl: nearer });
+      terminal.fault("trade", { drop: "after", times: 1, match: ({ dry }) => dry === "0" });
+      await expect(send(moved)).rejects.toThrow("MAY have been");
+      await expect.poll(() => core.rt.online().length).toBe(1);
+      const loosened = confirm(await call(change, { ticket, sl: between }));
+      if (isUsers) await expect(loosened).rejects.toThrow("the user has set the stop");
+      else await loosened;
+      await confirm(await call(end, { ticket }));
+      const again = call("preview_order", order).then(confirm);
+      if (isUsers) await expect(again).rejects.toThrow("had put the stop of");
+      else await again;
+      closeAll();
+    }
+  }
+});
