@@ -92,8 +92,13 @@ const CONDITION = new RegExp(`${IF_BEGINS}|${OTHERWISE}`);
 
 /** "Don't buy gold" is against any buy, once it is known that one is meant. */
 const noSide = (verb: string) =>
-  new RegExp(`\\b(?:${NOT}${PUT}|${NO}|${STOP}) ${verb}(?: (?:${ANYTHING}|${GOLD}|it|them))?(?=${SAID})`);
-const NO_SIDE = { BUY: noSide("(?:buy(?:s|ing)?|beli)"), SELL: noSide("(?:sell(?:s|ing)?|jual)") };
+  new RegExp(
+    `\\b(?:${NOT}${PUT}|${NO}|${STOP}) (?:(?:order|posisi) )?${verb}(?: (?:orders?|trades?|positions?|entry|entries))?(?: (?:(?:on|in|of) )?(?:${ANYTHING}|${GOLD}|it|them))?(?=${SAID})`,
+  );
+const NO_SIDE = {
+  BUY: noSide("(?:buy(?:s|ing)?|(?:go(?:ing)? )?long(?:s|ing)?|beli)"),
+  SELL: noSide("(?:sell(?:s|ing)?|(?:go(?:ing)? )?short(?:s|ing)?|jual)"),
+};
 
 /** Whether a sentence says so before its first condition. */
 function saysNoEntry(sentence: string, words: RegExp): boolean {

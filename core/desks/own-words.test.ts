@@ -90,6 +90,25 @@ test.each([
   "Just tell me the result afterwards",
 ])("the preference %j holds no buy of gold", (preference) => expect(whyHeld(preference)).toBeUndefined());
 
+test.each<[string, AimedOrder["side"][]]>([
+  ["Don't sell gold today.", ["SELL"]],
+  ["Trade gold. No selling until Monday.", ["SELL"]],
+  ["Jangan jual emas hari ini.", ["SELL"]],
+  ["Don't short gold today.", ["SELL"]],
+  ["No sell orders today", ["SELL"]],
+  ["No longs today.", ["BUY"]],
+  ["Only sell gold.", ["BUY"]],
+  ["Don't sell silver today.", []],
+  ["Don't sell today's low", []],
+  ["If there is no setup, don't trade", []],
+  // Its desk asks by itself, or its user has chosen that it doesn't.
+  ["Don't buy gold today.", []],
+])("a desk that is told %j leaves these orders of gold to its user: %j", (said, sides) => {
+  const guard = guardOf("Be brief.");
+  const isHeld = (side: AimedOrder["side"]) => whyLeft(guard, [said], { symbol: "XAUUSD", side }) !== undefined;
+  expect((["BUY", "SELL"] as const).filter(isHeld)).toEqual(sides);
+});
+
 const written = (text: string) => writtenSince(guardOf(text), GOLD_BUY, noon(0).toISOString());
 
 test.each([

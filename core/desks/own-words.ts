@@ -35,7 +35,7 @@ export const writtenOf = ({ trigger, request }: Pick<TeamCase, "trigger" | "requ
 
 /** Beside a wish for the order, "tell me when there is news" wants none less. */
 const wantsNone = ({ side, symbol }: AimedOrder, wish: string) =>
-  wantsNoOrder(`${side} ${symbol}\n${wish}`) || forbidsSide(side, wish);
+  wantsNoOrder(`${side} ${symbol}.\n${wish}`) || forbidsSide(side, wish);
 export const MOST_QUOTED = 200;
 
 function isAgainst(order: AimedOrder, said: string, symbol = order.symbol): boolean {
@@ -72,6 +72,10 @@ export function whyLeft(guard: TradeGuard, said: readonly string[], order: Aimed
   const standing = ({ text, at }: Wish) => saidNow(withoutMessages(text), new Date(at), now);
   if (mayBeReal && [...said, ...[...preferences, ...notes].map(standing)].some(speaksOfDemo)) {
     return ct("Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.");
+  }
+  // Words against every order set how a desk sends them, unless its user has chosen otherwise with them in sight.
+  if (said.some((text) => !wantsNoOrder(text) && isAgainst(order, spelled(text)))) {
+    return ct("Order ini menunggu Anda, karena kata-kata Anda tidak menginginkannya.");
   }
   const holding = (wishes: readonly Wish[]) => wishes.find((wish) => isAgainst(order, standing(wish)))?.text;
   const preference = holding(preferences);

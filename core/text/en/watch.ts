@@ -97,6 +97,8 @@ export const watch = {
     "SL of position {ticket} ({symbol}) moved from {from} to {to}: {reason}",
   "Order ini menunggu Anda, karena kata-kata Anda menyebut akun demo dan akun ini real.":
     "This order waits for you, since your words speak of a demo account and this one is real.",
+  "Order ini menunggu Anda, karena kata-kata Anda tidak menginginkannya.":
+    "This order waits for you, because your words don't want it.",
   'Order ini menunggu Anda, karena preferensi Anda di Pengaturan > AI: "{text}"':
     'This order waits for you, because of your preference in Settings > AI: "{text}"',
   'Order ini menunggu Anda, karena catatan Anda di Pengaturan > AI: "{text}"':

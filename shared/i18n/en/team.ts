@@ -229,6 +229,8 @@ export const team = {
   Jadwalkan: "Schedule",
   "Kata-kata Anda menyebut akun demo, dan akun ini real: tidak ada order yang dikirim tanpa persetujuan Anda.":
     "Your words speak of a demo account, and this one is real: no order is sent without your approval.",
+  "Order {side} yang ditolak kata-kata Anda menunggu persetujuan Anda.":
+    "Orders to {side} that your words speak against wait for your approval.",
   "Sesuai kata-kata Anda, AI tidak menutup posisinya. Stop loss-nya tetap.":
     "As your words say, the AI doesn't close its positions. Their stop loss stays.",
   "Permintaan ini tidak ingin order, jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.":
