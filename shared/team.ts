@@ -276,6 +276,18 @@ export type TeamNoteKind =
   | "taken_over"
   | "expired";
 
+/** How a position was closed, or a part of it. */
+export const positionCloser = z.object({
+  ticket: z.int(),
+  /** As MT5 gives it: "SL", "CLIENT" and others. */
+  reason: z.string(),
+  /** It was closed from here. */
+  own: z.boolean().optional(),
+  /** The AI that had prepared that (`lastingName`, or its seat). */
+  ai: z.string().optional(),
+});
+export type PositionCloser = z.infer<typeof positionCloser>;
+
 export interface TeamNote {
   id: number;
   case_id: number;

@@ -1313,19 +1313,24 @@ describe("an open position", () => {
   });
 
   test.each([
-    ["its user", 1],
-    ["its guard", 0],
-    ["its stop", 0],
-  ])("that %s has closed tells whoever opened the case of its user's no: %i", async (who, times) => {
-    const onDeclined = vi.fn();
-    const { id, desk, terminal, asGuard, positions } = await active({}, { onDeclined });
-    await desk.track(id);
-    if (who === "its user") for (const { ticket } of positions) terminal.close(ticket);
-    else if (who === "its guard") await asGuard("guard_close_position", { reason: "out" });
-    else terminal.setPrice("XAUUSD", 1990);
-    await vi.waitUntil(async () => (await desk.track(id)).outcome === "executed");
-    expect(onDeclined).toHaveBeenCalledTimes(times);
-  });
+    ["its user", 1, { reason: "CLIENT" }],
+    ["its guard", 0, { reason: "EXPERT", own: true, ai: expect.stringMatching(/^team:guard/) }],
+    ["its stop", 0, { reason: "SL" }],
+  ])(
+    "that %s has closed says so, and tells whoever opened the case of its user's no: %i",
+    async (who, times, closer) => {
+      const onDeclined = vi.fn();
+      const { id, desk, terminal, asGuard, positions, team } = await active({}, { onDeclined });
+      await desk.track(id);
+      if (who === "its user") for (const { ticket } of positions) terminal.close(ticket);
+      else if (who === "its guard") await asGuard("guard_close_position", { reason: "out" });
+      else terminal.setPrice("XAUUSD", 1990);
+      await vi.waitUntil(async () => (await desk.track(id)).outcome === "executed");
+      expect(onDeclined).toHaveBeenCalledTimes(times);
+      const closers = positions.map(({ ticket }) => ({ ticket, ...closer }));
+      expect(team.notes(id).at(-1)).toMatchObject({ kind: "closed", data: { closers } });
+    },
+  );
 
   test("that its guard's close leaves open in part says so", async () => {
     const { id, terminal, asGuard, told } = await active();

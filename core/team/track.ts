@@ -1,8 +1,10 @@
+import { isDeepStrictEqual } from "node:util";
 import { isPausing } from "../../shared/pause.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
 import { because, reasonsOf, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import { allClosed, inTimeOrder, isClosing, lotsLeft, wasAskedFor } from "../analysis/deals.ts";
+import type { PositionCloser } from "../../shared/team.ts";
+import { allClosed, closedFor, inTimeOrder, isClosing, lotsLeft, wasAskedFor } from "../analysis/deals.ts";
 import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -404,6 +406,19 @@ function isClosedByUser(job: Job, { hand }: SentCase, deals: readonly Deal[]): b
   return !hand.guarding && !job.notes().some((note) => isGuardDecision(note) && note.data?.action === "closed");
 }
 
+/** What has closed each position, as far as the broker and the audit log tell it. */
+function closersOf({ guard }: Job, { account }: SentCase, deals: readonly Deal[]): PositionCloser[] {
+  const closers = inTimeOrder(deals.filter(isClosing)).flatMap((deal): PositionCloser[] => {
+    const { position_id: ticket } = deal;
+    const reason = closedFor(deal);
+    if (reason !== "EXPERT") return reason ? [{ ticket, reason }] : [];
+    const ais = guard.audit.closersOf(account, ticket, true);
+    if (ais.length === 0) return [{ ticket, reason }];
+    return ais.map((ai) => ({ ticket, reason, own: true, ...(ai && { ai }) }));
+  });
+  return closers.filter((one, at) => closers.findIndex((other) => isDeepStrictEqual(one, other)) === at);
+}
+
 /** Ends a case of which nothing is left at the broker. */
 async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
   if (one.status === "active") {
@@ -420,7 +435,7 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
     if (wasBare && (result.profit ?? 0) < 0) {
       job.move(noticeOnce(ct("Posisi ditutup sebelum break-even atau trailing stop dari rencana sempat dipasang.")));
     }
-    return void job.move(closed(result, at));
+    return void job.move(closed(result, at, closersOf(job, one, deals)));
   }
   // The broker removes by itself what has waited too long.
   const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));

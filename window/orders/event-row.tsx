@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { alertKindPhrase, isMoneyKind } from "../../shared/alert-kinds.ts";
 import { changedText } from "../../shared/changed-levels.ts";
+import { dealCloseReason } from "../../shared/deal-reason.ts";
 import { gridName, notedOrder } from "../../shared/event-names.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
@@ -9,7 +10,7 @@ import { SideLabel, SignedValue } from "../account/figures.tsx";
 import { useApp } from "../base/app-context.ts";
 import { decimalsOf, formatNumber, lotText, serverTimeText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
-import { dealCloseReason, eventTime, type ListedEvent } from "./event-text.ts";
+import { eventTime, type ListedEvent } from "./event-text.ts";
 
 /** A number with the decimals that it came with; a price with those of its symbol at least. */
 const exact = (value: unknown, digits = 0) =>

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { dealCloseReason, eventTime } from "./event-text.ts";
+import { dealCloseReason } from "../../shared/deal-reason.ts";
+import { eventTime } from "./event-text.ts";
 import { floatingSplit } from "./floating-split.ts";
 
 test.each<[string, number, number, ReturnType<typeof floatingSplit>]>([

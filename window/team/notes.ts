@@ -1,6 +1,8 @@
 import { z } from "zod";
-import { t } from "../../shared/i18n/t.ts";
-import { level, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
+import { dealCloseReason } from "../../shared/deal-reason.ts";
+import { getLang, t } from "../../shared/i18n/t.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
+import { level, type PositionCloser, positionCloser, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
 import { lacksRule, type ShownCase } from "./cases.ts";
 import { type Actor, AUTO_ROLES } from "./roles.ts";
 import {
@@ -50,6 +52,7 @@ const noteData = z.object({
   sl: maybe(z.number()),
   kind: maybe(z.string()),
   action: maybe(z.string()),
+  closers: maybe(z.array(positionCloser)),
 });
 
 const figure = (value: number | undefined) => (value === undefined ? "–" : numberText(value));
@@ -94,6 +97,16 @@ export function sentLot({ notes }: ShownCase): number | undefined {
   return noteData.parse(note?.data ?? {}).lot;
 }
 
+/** In the words of the account's events; with the tickets where not all were closed alike. */
+function closerTags(closers: readonly PositionCloser[] = []): string[] {
+  const told = closers.map(({ ticket, reason, own, ai }) => {
+    const from = ai && t("dari {ai}", { ai: senderText(ai, getLang()) });
+    return { ticket, how: [dealCloseReason(reason, true, own), from].filter(Boolean).join(", ") };
+  });
+  const alike = new Set(told.map(({ how }) => how));
+  return alike.size > 1 ? told.map(({ ticket, how }) => `#${ticket}: ${how}`) : [...alike].filter(Boolean);
+}
+
 /** None where the stored text is all that there is to say. */
 function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, currency: string): NoteBody | undefined {
   const data = noteData.parse(stored ?? {});
@@ -136,8 +149,13 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, c
         tags: [t("Otomatis, tanpa AI")],
       };
     case "closed":
-      if (data.profit === undefined) return { text: t("Posisi ditutup.") };
-      return { text: t("Posisi ditutup. Hasil {profit}{r}.", resultValues(data.profit, currency, data.r)) };
+      return {
+        text:
+          data.profit === undefined
+            ? t("Posisi ditutup.")
+            : t("Posisi ditutup. Hasil {profit}{r}.", resultValues(data.profit, currency, data.r)),
+        tags: closerTags(data.closers),
+      };
     case "guard_event":
       return {
         text,

@@ -263,8 +263,25 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   ],
   ["app", "filled", { tickets: [7], lot: 0.03 }, { text: expect.stringContaining("hanya 1 dari 2 order") }],
   ["app", "filled", { price: 1995 }, { role: "executor", automatic: true, text: "Entry terisi di 1.995." }],
-  ["app", "closed", { profit: null, r: null }, { role: "guard", text: "Posisi ditutup." }],
+  ["app", "closed", { profit: null, r: null }, { role: "guard", text: "Posisi ditutup.", tags: [] }],
   ["app", "closed", { profit: 0, r: null }, { text: "Posisi ditutup. Hasil +0 USC." }],
+  [
+    "app",
+    "closed",
+    { closers: [7, 8].map((ticket) => ({ ticket, reason: "CLIENT" })) },
+    { tags: ["ditutup manual di MT5"] },
+  ],
+  [
+    "app",
+    "closed",
+    {
+      closers: [
+        { ticket: 7, reason: "TP" },
+        { ticket: 8, reason: "EXPERT", own: true, ai: "mcp:Claude" },
+      ],
+    },
+    { tags: ["#7: kena TP", expect.stringMatching(/^#8: ditutup ZUV, dari .*Claude/)] },
+  ],
   [
     "guard",
     "guard",

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { isPausing } from "../../../shared/pause.ts";
 import type { HeldOrders } from "../../../shared/refusals/orders.ts";
-import type { DeskHand, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
+import type { DeskHand, PositionCloser, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
@@ -141,13 +141,13 @@ export function openExecution(now: TeamCase): TeamExecution {
 }
 
 export const closed =
-  (result: Pick<TeamExecution, "lot" | "profit" | "r">, at: number): Move =>
+  (result: Pick<TeamExecution, "lot" | "profit" | "r">, at: number, closers: readonly PositionCloser[] = []): Move =>
   (now) => ({
     status: "reviewing",
     outcome: "executed",
     summary: null,
     execution: { ...openExecution(now), ...result, closed_at: iso(at) },
-    notes: [{ role: "app", kind: "closed", text: "Position closed", data: result, at }],
+    notes: [{ role: "app", kind: "closed", text: "Position closed", data: { ...result, closers }, at }],
   });
 
 export const guardNote =
