@@ -149,6 +149,10 @@ test("the morning's report tells what the night left undone, and never to try a 
   automations.cancel(task.id);
   const states = async (daysAgo: number) => (await report(daysAgo)).automations.map(({ status }) => status);
   expect(await states(0)).toEqual(["Sudah berjalan, jadwal dibatalkan"]);
+  const { data: ran } = automations.get(task.id) as typeof task;
+  automations.patch(task.id, { data: { ...ran, routine: "Emas malam", refused: ["BUY"] } });
+  const unfinished = { what: "Putar rutinitas Emas malam", status: "Mungkin belum selesai, jadwal dibatalkan" };
+  expect((await report(0)).automations).toMatchObject([unfinished]);
   expect(await states(1)).toEqual(["failed", "expired", missed]);
   expect(await states(2)).toEqual(["pending", "pending", "created"]);
 });

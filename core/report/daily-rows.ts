@@ -177,9 +177,12 @@ function caseText({ id, status, outcome, execution }: TeamCase): string {
 
 const RAN = /^(sent to the terminal AI|started an AI in the terminal|playing the routine|opening the team case)$/;
 
-/** How the last run of a day went. Why it was left out is kept in its user's words only of a task's newest run. */
-function runText(result: string, { last_result, last_why }: ScheduledTask): string {
-  if (RAN.test(result)) return t("Sudah berjalan");
+/**
+ * How the last run of a day went. Why it was left out, or whether its AI was refused something, is kept only of a task's newest
+ * run: `isNewest`.
+ */
+function runText(result: string, { last_result, last_why, refused }: ScheduledTask, isNewest: boolean): string {
+  if (RAN.test(result)) return t(isNewest && refused ? "Mungkin belum selesai" : "Sudah berjalan");
   if (result.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   const why = result === last_result && last_why ? last_why.map(toUser).join(" ") : errorIn(result);
   return leftOut(result, why) ?? result;
@@ -208,12 +211,13 @@ export function taskRow(
     noted === "opening the team case" &&
     (cases.find(({ id }) => id === latest) ??
       cases.find((one) => one.trigger === "task" && one.symbol === team?.symbol && one.request === team.request));
-  const result = opened ? caseText(opened) : noted && runText(noted, data);
+  const result = opened ? caseText(opened) : noted && runText(noted, data, inDay(last_run));
   const ended = inDay(ended_at) ? "cancelled" : isToday ? status : "created";
   const state = result && ended === "cancelled" ? `${result}, ${ct("jadwal dibatalkan")}` : (result ?? ended);
   const paused = state === "paused" ? standsBy(data.paused_by, data.paused_client) : undefined;
   const ender = ended === "cancelled" ? standsBy(data.ended_by, data.ended_client) : paused;
-  return { id, kind: ct("tugas terjadwal"), what: data.prompt, status: state, ender, by, client };
+  const what = data.routine === undefined ? data.prompt : t("Putar rutinitas {name}", { name: data.routine });
+  return { id, kind: ct("tugas terjadwal"), what, status: state, ender, by, client };
 }
 
 /**
