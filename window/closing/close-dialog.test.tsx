@@ -25,7 +25,15 @@ test("whoever closes all reads what other accounts have, those that are away as 
     account("D", false, { positions: 0, orders: null }),
   ];
   const app = { accounts, active: accounts[0], mode: "LIVE" } as unknown as AppContextValue;
-  const position = { ticket: 1, symbol: "XAUUSD", type: "BUY", volume: 0.1, profit: 1, own: true } as never;
+  const position = {
+    ticket: 1,
+    symbol: "XAUUSD",
+    type: "BUY",
+    volume: 0.1,
+    profit: 1,
+    countedSwap: -2,
+    own: true,
+  } as never;
   const nothing = () => {};
   const dialog = renderToStaticMarkup(
     <AppContext value={app}>
@@ -38,6 +46,7 @@ test("whoever closes all reads what other accounts have, those that are away as 
       </AccountSummaryContext>
     </AppContext>,
   );
+  expect(dialog).toContain("Swap included: −2.00 USD");
   expect([...dialog.matchAll(/<p class="warn">(.*?)<\/p>/g)].map(([, text]) => text)).toEqual([
     "Positions on other accounts stay open: 3 when last read.",
     "Still waiting on other accounts when last read: pending orders 3, conditional orders 1.",

@@ -35,7 +35,7 @@ import type { CloseProgress } from "./close-many.ts";
 import { closeWithReceipt } from "./close-one.ts";
 import { closingCommission } from "./commission.ts";
 import { useGridRests } from "./grid-rest.ts";
-import { entriesText, isGain, type ListedPosition, sideArrowText, sidesText } from "./position-rules.ts";
+import { entriesText, isGain, type ListedPosition, sideArrowText, sidesText, swapText } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
 import "./close-dialog.css";
 
@@ -89,6 +89,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const closing = offer.offered.map(({ ticket }) => ticket);
   const { waiting, told: caseRests } = waitingAfter(orders, closing, list);
   const loosened = hedgeReasons(list, offer.offered).map(toUser);
+  const swap = sum(offer.offered, ({ countedSwap = 0 }) => countedSwap);
+  // What is charged while it stands there must not move its buttons.
+  const [tellsSwap] = useState(swapText(swap) !== undefined);
   const commission = closingCommission(offer.offered, list, useTradeProfit()?.deals ?? []);
   // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
   const hasTurned = useSeen(offer.title) !== offer.title && offer.amount <= 0;
@@ -204,6 +207,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         )}
         {amount}
         <Details {...props} offer={offer} orders={waiting.length} />
+        {tellsSwap && <p className="muted">{swapText(swap, currency)}</p>}
         {commission > 0 && (
           <p className={offer.amount > 0 && offer.amount <= commission ? "warn" : "muted"}>
             {t("Belum dipotong komisi, seperti terakhir kali")}: {formatAmount(commission)} {currency}

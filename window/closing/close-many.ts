@@ -305,7 +305,8 @@ function rowOf(position: ListedPosition, { profit, price, filled_volume, deal }:
   const lots = filled_volume ?? volume;
   const ofPart = (amount: number) => (amount * lots) / volume;
   const result = profit === undefined ? ofPart(position.profit) : profit + ofPart(countedSwap);
-  return { ...receiptRowOf({ ...position, volume: lots, profit: result }, factsOf, price), deal };
+  const closed = { ...position, volume: lots, profit: result, countedSwap: ofPart(countedSwap) };
+  return { ...receiptRowOf(closed, factsOf, price), deal };
 }
 
 /** Watches the sent positions go, for as long as any still does. `left`: those that are still there. */

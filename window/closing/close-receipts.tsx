@@ -20,6 +20,7 @@ import { Tip } from "../base/widgets/tip.tsx";
 import { useBriefly } from "../base/widgets/use-briefly.ts";
 import { playCloseSound } from "./close-sound.ts";
 import { CountUpNumber } from "./count-up-number.tsx";
+import { swapText } from "./position-rules.ts";
 import {
   type CloseReceiptRecord,
   closedText,
@@ -220,6 +221,7 @@ function CloseReceipt({ record, old, closedSince, deals, today, offset }: CloseR
 function Amount(props: { figures: ReceiptFigures; currency: string; counts: boolean; own: boolean }) {
   const { figures, currency, counts, own } = props;
   const { settled, total } = figures;
+  const swap = swapText(figures.swap, currency);
   const long = formatSigned(total).length > 11;
   return (
     <>
@@ -235,6 +237,7 @@ function Amount(props: { figures: ReceiptFigures; currency: string; counts: bool
         </p>
       </Tip>
       {own && <UsdNote value={total} signed />}
+      {swap && <p className="muted">{swap}</p>}
     </>
   );
 }

@@ -21,6 +21,7 @@ import {
   type OwnershipLimits,
   priceDigits,
   receiptRowOf,
+  swapText,
   withSwap,
 } from "./position-rules.ts";
 
@@ -85,6 +86,11 @@ test("a symbol keeps the most decimals that its prices have shown", () => {
     ["EURUSD", 5],
   ]);
   expect(priceDigits(first, [position({ price_open: 2350, price_current: 2351 })])).toBe(first);
+});
+
+test("a result tells its swap where that is worth a cent", () => {
+  const told = [undefined, 0.004, -14.6].map((swap) => swapText(swap, "USD"));
+  expect(told).toEqual([undefined, undefined, "Termasuk swap: −14,60 USD"]);
 });
 
 test("what a position has made counts its swap, once", () => {

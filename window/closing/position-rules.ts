@@ -3,7 +3,7 @@ import { sum } from "../../core/analysis/sum.ts";
 import type { Position } from "../../core/bridge/records.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
-import { decimalsOf, lotText } from "../base/format.ts";
+import { decimalsOf, formatSigned, lotText } from "../base/format.ts";
 import { typeName } from "../base/type-name.ts";
 import type { ReceiptRow } from "./receipts.ts";
 
@@ -29,6 +29,10 @@ export function withSwap(position: Answered): ListedPosition {
   counted.set(position, known);
   return known;
 }
+
+/** Says how much of a result is swap: the price may have moved the other way. Nothing where that is less than a cent. */
+export const swapText = (swap: number | undefined, currency = ""): string | undefined =>
+  swap && round(swap) ? `${t("Termasuk swap")}: ${formatSigned(swap)} ${currency}`.trimEnd() : undefined;
 
 type Listed = readonly (ListedPosition | ListedOrder)[];
 
@@ -115,7 +119,8 @@ export function closedAt(price: number | undefined, position: ListedPosition): L
 }
 
 export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePrice = 0, lots?: number): ReceiptRow {
-  const { ticket, symbol, type, volume, price_open, price_current, time, profit } = position;
+  const { ticket, symbol, type, volume, price_open, price_current, time, profit, countedSwap = 0 } = position;
+  const ofLots = (amount: number) => (lots === undefined ? amount : (amount * lots) / volume);
   return {
     ticket,
     symbol,
@@ -125,7 +130,8 @@ export function receiptRowOf(position: ListedPosition, factsOf: FactsOf, closePr
     open: price_open,
     close: closePrice > 0 ? closePrice : price_current,
     openedAt: time,
-    profit: orNaN(lots === undefined ? profit : (profit * lots) / volume),
+    profit: orNaN(ofLots(profit)),
+    swap: ofLots(countedSwap),
   };
 }
 

@@ -16,7 +16,7 @@ import {
 
 const HOUR = 3_600_000;
 const begun = Date.parse("2024-06-03T08:00:00.400Z");
-const row = (ticket: number, profit: number) => ({ ticket, profit, volume: 0.1 }) as ReceiptRow;
+const row = (ticket: number, profit: number) => ({ ticket, profit, volume: 0.1, swap: -1 }) as ReceiptRow;
 const report = (more: Partial<CloseReport>): CloseReport => ({
   kind: "TUTUP",
   account: "A",
@@ -88,7 +88,16 @@ test("what went wrong with a close goes once another of the same position begins
 });
 
 const closing = (ticket: number, net: number, time: string) =>
-  ({ position_id: ticket, entry: "OUT", type: "SELL", volume: 0.1, price: 2000 + net, net, time }) as HistoryDeal;
+  ({
+    position_id: ticket,
+    entry: "OUT",
+    type: "SELL",
+    volume: 0.1,
+    price: 2000 + net,
+    net,
+    swap: -3,
+    time,
+  }) as HistoryDeal;
 
 test("of two closes of the same position that end at once, one receipt has its money", () => {
   const sent = Date.now() - 1000;
@@ -119,11 +128,12 @@ test("estimates until the history has every close, and no deal older than the cl
   const byHand = closing(2, 500, "2024-06-03T11:00:00Z");
   const figures = (deals: HistoryDeal[] | undefined) => receiptFigures(closed, deals, 3 * HOUR - 300);
 
-  expect(figures(undefined)).toMatchObject({ settled: false, total: 6 });
-  expect(figures([ofTheMorning, first])).toMatchObject({ settled: false, total: 4 });
+  expect(figures(undefined)).toMatchObject({ settled: false, total: 6, swap: -2 });
+  expect(figures([ofTheMorning, first])).toMatchObject({ settled: false, total: 4, swap: -4 });
   expect(figures([ofTheMorning, first, byHand, second])).toEqual({
     settled: true,
     total: expect.closeTo(1.8),
+    swap: -6,
     gains: { count: 1, sum: 8 },
     losses: { count: 1, sum: -6.2 },
     byBroker: [],

@@ -21,6 +21,8 @@ export interface ReceiptRow {
   openedAt: string;
   /** The floating profit when it was closed. */
   profit: number;
+  /** What of that is swap. */
+  swap: number;
   /** One of those that closed it; none where several positions were closed at once. */
   deal?: number;
 }
@@ -224,7 +226,8 @@ function settledBy(deals: readonly HistoryDeal[]) {
   const close = sum(deals, ({ price, volume }) => price * volume) / volume;
   const side = deals[0].type === "BUY" ? "SELL" : "BUY";
   const byBroker = deals.every((deal) => closedByBroker(deal));
-  return { profit: round(sum(deals, ({ net }) => net)), volume, close, side, byBroker } as const;
+  const [profit, swap] = [round(sum(deals, ({ net }) => net)), sum(deals, (deal) => deal.swap)];
+  return { profit, swap, volume, close, side, byBroker } as const;
 }
 
 interface Share {
@@ -236,6 +239,8 @@ export interface ReceiptFigures {
   /** Every row's final result is known; until then the last floating profit stands for it. */
   settled: boolean;
   total: number;
+  /** What of the total is swap. */
+  swap: number;
   /** The lots of a single position that were closed, at which price, and its side by then. */
   volume?: number;
   close?: number;
@@ -268,6 +273,7 @@ export function receiptFigures(
   return {
     settled: rows.length > 0 && known.every((value) => value !== undefined),
     total: share(values).sum,
+    swap: rows.reduce((sum, { swap }, i) => sum + (known[i]?.swap ?? swap), 0),
     ...(known.length === 1 && { volume: known[0]?.volume, close: known[0]?.close, side: known[0]?.side }),
     gains: share(values.filter((value) => value > 0)),
     losses: share(values.filter((value) => value <= 0)),

@@ -16,7 +16,7 @@ import { BoltIcon } from "../closing/bolt-icon.tsx";
 import { CloseOneDialog } from "../closing/close-dialog.tsx";
 import { closeWithReceipt, closingKey, closingNow } from "../closing/close-one.ts";
 import { MovedRows, useHeldRows } from "../closing/moved-rows.ts";
-import type { ListedPosition } from "../closing/position-rules.ts";
+import { type ListedPosition, swapText } from "../closing/position-rules.ts";
 import { useInstantClose } from "../slip/quick-settings.ts";
 import { AutoStopMark } from "./auto-stop.tsx";
 import {
@@ -91,7 +91,7 @@ interface PositionRowProps extends EditableRow {
 /** Draws again only when something of its own has changed: of hundreds of positions few do at a time. */
 const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk, ...row }: PositionRowProps) {
   const { account, digits, managed, onChanged } = row;
-  const { ticket, price_open, price_current, sl, tp, profit } = position;
+  const { ticket, price_open, price_current, sl, tp, profit, countedSwap } = position;
   countRender("row");
   const level = levelCellProps(position, row);
   const closing = closingNow.usePart((keys) => keys.has(closingKey(account, ticket)));
@@ -103,7 +103,7 @@ const PositionRow = memo(function PositionRow({ position, instant, moved, onAsk,
         <AutoStopMark position={position} digits={digits} />
       </LevelCell>
       <LevelCell name="tp" value={tp} {...level} />
-      <td className="num">
+      <td className="num" title={swapText(countedSwap)}>
         <SignedValue value={orNaN(profit)} />
       </td>
       <td className="num" {...SINGLE_PRESS}>

@@ -329,7 +329,7 @@ export class SlipDesk {
 
   isUnanswered = (token: string): boolean =>
     [...this.#slips, ...this.#waiting].some(
-      ({ phase }) => phase.at === "ready" && phase.preview.confirm_token === token,
+      ({ phase, isUnderWay }) => phase.at === "ready" && isUnderWay && phase.preview.confirm_token === token,
     );
 
   /** What AI Chat has prepared in this conversation, and its user has yet to answer there; the first one first. */

@@ -112,10 +112,11 @@ test("a close of several names each with its result, losers first, and whose it 
 
 test("a moved stop shows what it would bring, and not the whole account's margin", () => {
   const sl = { from: 2341.5, to: 2345 };
-  const change = preview({ sl, result_at_sl: -50, broker_check: { margin: 531.24 } });
+  const change = preview({ sl, result_at_sl: -50, swap_included: -14.6, broker_check: { margin: 531.24 } });
   expect(text(orderFigures(change, units))).toEqual([
     "Stop loss: 2.341,50 menjadi 2.345,00",
     "Hasil jika kena SL: −50,00 USD: down",
+    "Termasuk swap: −14,60 USD",
   ]);
 });
 

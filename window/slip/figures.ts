@@ -82,7 +82,7 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   price(t("Harga buka"), opened_at);
   if (opened_at !== undefined) price(t("Harga sekarang"), preview.price_now);
   if (isNumber(preview.positions)) rows.push({ term: t("Posisi"), value: String(preview.positions) });
-  if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units));
+  if (isNumber(estimated_result)) rows.push(resultNow(estimated_result, units), ...swapFigure(preview, units));
   if (preview.tickets) rows.push(...below(closedFigures(preview.tickets, preview, units)));
   if (preview.left_out) rows.push({ term: t("Dilewati, bukan milik asisten"), value: String(preview.left_out) });
   price(t("Harga trigger"), preview.trigger_price);
@@ -97,6 +97,8 @@ export function orderFigures(preview: SlipPreview, units: SlipUnits): SlipFigure
   ifReached(t("Hasil jika kena SL break-even"), preview.result_at_break_even);
   ifReached(t("Hasil jika kena SL"), preview.result_at_sl);
   ifReached(t("Hasil jika kena TP"), preview.result_at_tp);
+  const atLevels = [preview.result_at_break_even, preview.result_at_sl, preview.result_at_tp];
+  if (atLevels.some(isNumber)) rows.push(...swapFigure(preview, units));
   ifReached(t("Rugi jika kena SL"), isNumber(loss_if_sl) ? -Math.abs(loss_if_sl) : undefined);
   ifReached(t("Untung jika kena TP"), preview.profit_if_tp);
   const rest: SlipFigure[] = [];
@@ -159,6 +161,10 @@ function ruleFigures({ break_even, trailing, replaces }: SlipPreview, digits: nu
     ...row("Trailing stop", trailing && trail(trailing), replaces && trail(replaces.trailing)),
   ];
 }
+
+/** Of what a stop, a target or a close brings: the price may have moved the other way. */
+const swapFigure = ({ swap_included }: SlipPreview, { currency }: SlipUnits): SlipFigure[] =>
+  swap_included ? [{ term: t("Termasuk swap"), value: withCurrency(formatSigned(swap_included), currency) }] : [];
 
 /** Beside what a stop, a target or a close brings, which leaves it out. */
 const commissionFigure = ({ commission }: SlipPreview, units: SlipUnits): SlipFigure[] =>

@@ -23,7 +23,7 @@ test.each<[string, object, object]>([
   [
     "a close shows what it would bring now, and only the lots that are left",
     { about: { action: "close", ticket: 7 }, order: "CLOSE 0.2 of BUY 0.2 XAUUSD (ticket 7)", volume: 0.2 },
-    { order: "CLOSE 0.1 of BUY 0.1 XAUUSD (ticket 7)", estimated_result: -104, price_now: 4790 },
+    { order: "CLOSE 0.1 of BUY 0.1 XAUUSD (ticket 7)", estimated_result: -104, swap_included: -4, price_now: 4790 },
   ],
   [
     "a part of a position stays a part",
@@ -31,6 +31,7 @@ test.each<[string, object, object]>([
     {
       order: "CLOSE 0.05 of BUY 0.1 XAUUSD (ticket 7)",
       estimated_result: -52,
+      swap_included: -2,
       resized: [{ ticket: 7, from: 0.2, to: 0.1 }],
     },
   ],
@@ -72,7 +73,7 @@ test.each<[string, object, object]>([
       about: { action: "auto", ticket: 7 },
       ...{ break_even: { when_price_reaches: 4805, stop_moves_to: 4800.3 }, result_at_break_even: 3 },
     },
-    { price_now: 4790, result_at_break_even: -1 },
+    { price_now: 4790, result_at_break_even: -1, swap_included: -4 },
   ],
   [
     "a new stop, while the old one was tightened by hand",

@@ -151,6 +151,7 @@ function closeNow(preview: SlipPreview, position: Position, all: readonly Positi
     sl: position.sl || null,
     tp: position.tp || null,
     estimated_result: round((floatingOf(position) * volume) / position.volume),
+    swap_included: round((orNaN(position.swap) * volume) / position.volume),
   };
 }
 
@@ -159,9 +160,10 @@ function closeManyNow(preview: SlipPreview, open: readonly Position[], all: read
   const symbols = [...new Set(open.map(({ symbol }) => symbol))].join(", ");
   const counted = only_profit ? open.filter(isInProfit) : open;
   const estimated_result = round(counted.reduce((sum, one) => sum + floatingOf(one), 0));
+  const swap_included = round(counted.reduce((sum, { swap }) => sum + orNaN(swap), 0));
   const resized = resizedOf(held, open);
   return {
-    ...{ open, resized, positions: open.length, estimated_result },
+    ...{ open, resized, positions: open.length, estimated_result, swap_included },
     order: order.replace(/^(CLOSE )\d+( positions[^:]*: ).+$/, `$1${open.length}$2${symbols}`),
     why: whyNow(preview, all, counted),
   };
@@ -196,6 +198,7 @@ function ruleNow(preview: SlipPreview, position: Position, facts: SymbolFacts, c
     ...preview,
     price_now: position.price_current,
     ...(rule && rule !== "off" && moneyPerPrice(facts) > 0 && { result_at_break_even: resultAt(rule.stop_moves_to) }),
+    swap_included: round(orNaN(position.swap)),
   };
 }
 
@@ -220,6 +223,7 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
     overtaken: overtakenLevels(preview, entry),
     passed: passedLevel({ price, sl, tp }, entry, facts),
     order: asListed(preview.order ?? "", entry),
+    ...("swap" in entry && { swap_included: round(orNaN(entry.swap)) }),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
     ...(moneyPerPrice(facts) > 0 && {
       result_at_sl: lost === undefined ? resultAt(stop) : round(-lost * perPrice(stop)),

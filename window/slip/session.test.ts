@@ -7,6 +7,7 @@ import type { AccountView } from "../../shared/status.ts";
 import type { AiActor } from "../../shared/ui-control.ts";
 import { asActor } from "../base/data/actor.ts";
 import { typedCalls } from "../base/data/tools.ts";
+import { listen } from "../base/state/events.ts";
 import { SlipDesk } from "./desk.ts";
 import type { SlipRequest } from "./open-slip.ts";
 import { type SlipSession, type SlipSurroundings, secondsLeft } from "./session.ts";
@@ -1422,6 +1423,23 @@ test("a slip that waits aside ends with its time, unless its user looks at it", 
   await vi.advanceTimersByTimeAsync(300_000);
   expect([slips.isUnanswered("left"), slips.shown()?.request.preview?.confirm_token]).toEqual([false, "read"]);
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("the chat hears that a slip's time is over while that still waits behind what its user has open", async () => {
+  vi.useFakeTimers();
+  const heard = vi.fn();
+  const stop = listen("zuv:offer-closed", heard);
+  onTestFinished(() => {
+    vi.useRealTimers();
+    stop();
+  });
+  const { desk: slips, open, clock, hand } = desk();
+  hand.busy = new Promise(() => {});
+  open({ ...ofChat, preview });
+  expect([slips.shown(), slips.isUnanswered("a")]).toEqual([undefined, true]);
+  clock.now += 300_000;
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect([slips.shown(), slips.isUnanswered("a"), heard.mock.calls.length]).toEqual([undefined, false, 1]);
 });
 
 test.each([

@@ -17,6 +17,7 @@ import { type Actor, actorNow, aiOf } from "../base/data/actor.ts";
 import { slipOpened } from "../base/data/set-off.ts";
 import type { CallTool, ToolFailure } from "../base/data/tools.ts";
 import { problemList } from "../base/errors.ts";
+import { emit } from "../base/state/events.ts";
 import type { SlipOrder, SlipRequest } from "./open-slip.ts";
 import { marketEntry, type SlipPreview, shownLots } from "./preview.ts";
 import { readLate } from "./read-late.ts";
@@ -518,20 +519,23 @@ export class SlipSession {
    * late order or bundle, or of a stopped one, can go before its outcome is there.
    */
   putAway(): void {
-    if (this.mayReturn) {
-      this.request.onAside?.();
-      this.#endInTime();
-    }
+    if (this.mayReturn) this.request.onAside?.();
     this.#isAway = this.mayReturn || this.#isStopped || hangs(this.#phase, this.#outside.now());
     this.#changed();
   }
 
-  /** Aside, it tells nobody that its time is over, or why it can't be sent: its step in the conversation does. */
+  /**
+   * Its step in the conversation tells that its time is over, since its user may not see the slip: it waits, or was put aside.
+   * Of one that was put aside nothing else tells it.
+   */
   #endInTime(): void {
     const phase = this.#phase;
-    if (phase.at !== "ready") return;
+    if (phase.at !== "ready" || this.request.from === undefined) return;
     const end = () => {
-      if (this.isAway && this.#phase.at === "ready") this.#over();
+      if (this.#phase.at !== "ready") return;
+      if (this.isAway) return this.#over();
+      this.#changed();
+      emit("zuv:offer-closed");
     };
     setTimeout(end, phase.until - this.#outside.now());
   }
@@ -737,6 +741,7 @@ export class SlipSession {
     this.#made = this.#outside.now();
     this.#alsoSent = preview.also_sent ?? this.#alsoSent;
     this.#set({ at: "ready", preview, until: this.#made + preview.expires_in_s * 1000 });
+    this.#endInTime();
   }
 
   #rejectOffline(): void {

@@ -41,7 +41,15 @@ import { movedStopWarnings } from "../stop-out.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed, partsOf } from "../volume.ts";
 import { minimumProblems, stepProblems } from "../volume-problems.ts";
-import { brokerCheck, exitCheck, type Levels, levelChange, putBackWarnings, resultAt } from "./prepared.ts";
+import {
+  brokerCheck,
+  exitCheck,
+  type Levels,
+  levelChange,
+  putBackWarnings,
+  resultAt,
+  swapIncluded,
+} from "./prepared.ts";
 
 export async function prepareClose(guard: TradeGuard, ticket: number, part?: number, unread?: boolean) {
   const askedPart = part === undefined ? undefined : { ticket, volume: part, since: guard.now() };
@@ -102,6 +110,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
     sl: position.sl || null,
     tp: position.tp || null,
     estimated_result: fixed((floatingOf(position) * volume) / position.volume, 2),
+    ...swapIncluded((position.swap * volume) / position.volume),
     ...commission,
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
@@ -194,6 +203,7 @@ export async function prepareCloseMany(
     ...(leftOut.length > 0 && { left_out_tickets: leftOut }),
     ...(notOpen.length > 0 && { not_open_tickets: notOpen }),
     estimated_result: fixed(sum(counted, floatingOf), 2),
+    ...swapIncluded(sum(counted, ({ swap }) => swap)),
     ...commission,
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
@@ -268,6 +278,7 @@ export async function prepareModify(
     price_now: priceNow,
     result_at_sl: at(sl ?? position.sl),
     result_at_tp: at(tp ?? position.tp),
+    ...swapIncluded(position.swap),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
@@ -334,7 +345,10 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     price_now: position.price_current,
     ...atPrices({ be_trigger, be_offset, trail }),
     // A stop at the opening price may still cost its owner: the swap isn't in the price.
-    ...(be_trigger > 0 && { result_at_break_even: resultOf(position, info, currency)(reached(be_offset)) }),
+    ...(be_trigger > 0 && {
+      result_at_break_even: resultOf(position, info, currency)(reached(be_offset)),
+      ...swapIncluded(position.swap),
+    }),
     ...(old && { replaces: atPrices(old) }),
     note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",
     ...(warnings.length > 0 && remarks("warnings", warnings)),

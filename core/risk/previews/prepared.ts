@@ -162,6 +162,12 @@ export function resultAt(
   return level ? fixed((level - from) * dir * perPrice(level) + swap, 2) : null;
 }
 
+/** What of the results in a preview is swap, where that is worth a cent: the price may have moved the other way. */
+export const swapIncluded = (swap: number) => {
+  const swap_included = fixed(swap, 2);
+  return swap_included ? { swap_included } : {};
+};
+
 /** 0 removes a level, an absent one stays. */
 export interface Levels {
   sl?: number;

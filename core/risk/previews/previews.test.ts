@@ -518,6 +518,7 @@ test("a stop can't be removed or widened past the risk limit, but follows a gain
   expect(await guard.previewModify(ticket, 1950)).toMatchObject({
     sl: { from: 1899, to: 1950 },
     result_at_sl: 480.6,
+    swap_included: -19.4,
     result_at_tp: null,
   });
   const order = paper.wait({ price_open: 1990, sl: 0 });
@@ -596,6 +597,7 @@ test("an automatic stop rule, and its removal", async () => {
   expect(await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 1 })).toMatchObject({
     break_even: { when_price_reaches: 1995, stop_moves_to: 1999 },
     result_at_break_even: -11.5,
+    swap_included: -12.5,
     trailing: "off",
   });
   paper.autos = [{ ticket, be_trigger: 5, be_offset: 1, trail: 0 } as never];

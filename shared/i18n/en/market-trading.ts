@@ -323,6 +323,7 @@ export const marketTrading = {
   "Untung jika kena TP": "Profit if TP is hit",
   "Biaya spread": "Spread cost",
   "Komisi, seperti terakhir kali": "Commission, as last charged",
+  "Termasuk swap": "Swap included",
   "Belum dipotong komisi, seperti terakhir kali": "Before commission, as last charged",
   "Nilai per 1,00 gerak harga": "Value per 1.00 price move",
   "Nilai per pip ({pip})": "Value per pip ({pip})",

@@ -29,7 +29,10 @@ interface WindowEvents {
   "zuv:closed": undefined;
   /** A press on a button did nothing: the button had only just come under the hand. */
   "zuv:press-dropped": undefined;
-  /** The slip of an order that an AI prepared is closed: what became of the order is known, or it can't be sent any more. */
+  /**
+   * The slip of an order that an AI prepared is closed, or its time is over: what became of the order is known, or it can't
+   * be sent any more.
+   */
   "zuv:offer-closed": undefined;
   /** The user closes the slip of what they had typed for the broker, and it was sent. */
   "zuv:own-order-sent": undefined;

@@ -7,7 +7,7 @@ import { fixedPriceNote, limitPriceNote } from "../../base/limit-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
-import { isBuyOrder } from "../../closing/position-rules.ts";
+import { isBuyOrder, swapText } from "../../closing/position-rules.ts";
 import { AutoStopMark } from "../auto-stop.tsx";
 import { FLOAT_LEVEL_NAMES } from "../float-levels.ts";
 import { levelResultOf } from "./figures.ts";
@@ -21,7 +21,7 @@ const LONG_AMOUNT = 14;
 /** `level` tells how large its floating result is against the balance, from 0 to 4. */
 export const PositionCard = memo(function PositionCard(props: PositionRowProps & { level: number }) {
   const { position, digits, currency, managed, closed, instant, level } = props;
-  const { symbol, type, volume, price_open, profit } = position;
+  const { symbol, type, volume, price_open, profit, countedSwap } = position;
   countRender("row");
   const size =
     level > 0
@@ -35,7 +35,11 @@ export const PositionCard = memo(function PositionCard(props: PositionRowProps &
           <RowSymbol symbol={symbol} row={props} /> <SideLabel side={type} /> {lotText(volume)}
         </p>
         <p className="entry-card-second muted">@ {formatNumber(price_open, digits)}</p>
-        <p className="entry-card-figure" data-long={`${formatSigned(profit)} ${currency}`.length > LONG_AMOUNT}>
+        <p
+          className="entry-card-figure"
+          data-long={`${formatSigned(profit)} ${currency}`.length > LONG_AMOUNT}
+          title={swapText(countedSwap, currency)}
+        >
           <Amount value={profit} currency={currency} />
           <UsdNote value={profit} signed />
         </p>

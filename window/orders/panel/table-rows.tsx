@@ -6,7 +6,7 @@ import { formatPrice, formatTime, lotText } from "../../base/format.ts";
 import { fixedPriceNote, limitPriceNote } from "../../base/limit-price.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { BoltIcon } from "../../closing/bolt-icon.tsx";
-import type { ListedOrder, ListedPosition } from "../../closing/position-rules.ts";
+import { type ListedOrder, type ListedPosition, swapText } from "../../closing/position-rules.ts";
 import { AutoStopMark } from "../auto-stop.tsx";
 import { LevelCell } from "../level-cell.tsx";
 import type { LevelName } from "../typed-levels.ts";
@@ -56,7 +56,7 @@ export const PositionTableRow = memo(function PositionTableRow(props: PositionRo
       })}
       <td className="num">{formatPrice(position.price_current, digits)}</td>
       <td className="num muted">{formatTime(position.time)}</td>
-      <td className="num">
+      <td className="num" title={swapText(position.countedSwap, currency)}>
         <b>
           <Amount value={position.profit} />
         </b>
