@@ -1,12 +1,9 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { endsCase } from "../analysis/ends-case.ts";
 import type { PendingOrder } from "../bridge/records.ts";
 import type { TradeGuard } from "./guard.ts";
-
-/** No close waits longer to learn of what the team cancels after it. */
-const LOOK_MS = 500;
+import { soon } from "./soon.ts";
 
 /** The waiting orders that the team cancels once these positions are closed. */
 export async function ordersEnding({ broker, opts }: TradeGuard, closing: readonly number[]): Promise<PendingOrder[]> {
@@ -18,7 +15,6 @@ export async function ordersEnding({ broker, opts }: TradeGuard, closing: readon
 /** Whoever closes the last position of a team case may count on its other orders. */
 export async function caseRestWarnings(guard: TradeGuard, closing: readonly number[]): Promise<Reason[]> {
   // What can't be read is no reason to keep anybody from closing.
-  const read = ordersEnding(guard, closing).catch(() => []);
-  const { length: orders } = await Promise.race([read, sleep(LOOK_MS, [], { ref: false })]);
+  const { length: orders } = await soon(ordersEnding(guard, closing).catch(() => []));
   return orders > 0 ? [because("case_orders_end", { orders })] : [];
 }

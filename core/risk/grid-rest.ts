@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { restOfGrid } from "../analysis/grid-target.ts";
@@ -6,9 +5,7 @@ import type { Position } from "../bridge/records.ts";
 import { groupGrids } from "./bundles/group-grids.ts";
 import type { TradeGuard } from "./guard.ts";
 import { mayManage } from "./ownership.ts";
-
-/** No close waits longer to learn of a grid's target. */
-const LOOK_MS = 500;
+import { soon } from "./soon.ts";
 
 /** Warns where closing these lots leaves the rest of a grid at its total target, so that the expert closes that as well. */
 export async function gridRestWarnings(guard: TradeGuard, closing: ReadonlyMap<number, number>): Promise<Reason[]> {
@@ -22,7 +19,7 @@ export async function gridRestWarnings(guard: TradeGuard, closing: ReadonlyMap<n
     return rest && rest > 0 ? { grid_id, rest } : [];
   });
   if (rests.length === 0) return [];
-  const baskets = await Promise.race([broker.listBaskets().catch(() => []), sleep(LOOK_MS, [], { ref: false })]);
+  const baskets = await soon(broker.listBaskets().catch(() => []));
   return rests.flatMap(({ grid_id, rest }) => {
     const target = baskets.find(({ id }) => id === grid_id)?.target;
     return target && rest >= target ? [because("grid_rest_closes", { rest, target })] : [];

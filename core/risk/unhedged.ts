@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { errorText } from "../../shared/error-text.ts";
 import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -8,11 +7,8 @@ import type { Position } from "../bridge/records.ts";
 import { marginOfLot } from "../broker/trial-order.ts";
 import { byAi } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
+import { soon } from "./soon.ts";
 import { fixed } from "./volume.ts";
-
-/** No close waits longer to learn what it leaves open, nor of its margin. */
-const LOOK_MS = 500;
-const soon = <T>(list: Promise<T[]>): Promise<T[]> => Promise.race([list, sleep(LOOK_MS, [], { ref: false })]);
 
 /**
  * Tells an AI and its user what stands open by itself once these lots are closed, and where that then takes so much margin

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { directionOf } from "../../analysis/positions.ts";
@@ -16,6 +15,7 @@ import { usersLevelsMoved } from "../loosened-stops.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { removedLevelWarnings } from "../removed-levels.ts";
+import { soon } from "../soon.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed } from "../volume.ts";
 import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
@@ -25,8 +25,6 @@ import { givenTickets, membersOf, owedTargets } from "./grid-target.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 const DAY_S = 86_400;
-/** No close waits longer to learn what its grid has brought before. */
-const LOOK_MS = 500;
 
 /** The latest first. */
 export async function listGrids(guard: TradeGuard): Promise<GridGroup[]> {
@@ -136,7 +134,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const closes = action === "close" || action === "close_all";
   const lots = grid.positions.map(({ volume }) => ({ symbol, volume }));
   const [[told], commission, unhedged] = await Promise.all([
-    closes ? Promise.race([withClosed(guard, [grid]), sleep(LOOK_MS, [], { ref: false })]) : [],
+    closes ? soon(withClosed(guard, [grid])) : [],
     closingCommission(guard, lots, !closes),
     closes ? unhedgedWarnings(guard, lotsByTicket(grid.positions)) : [],
   ]);
