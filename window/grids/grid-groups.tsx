@@ -34,7 +34,7 @@ interface GridGroupsProps {
 /** The grids that run on the account, each to be changed or closed as a whole. */
 export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, onNew }: GridGroupsProps) {
   const openSlip = useSlip();
-  const { active, hasPrices } = useApp();
+  const { active, connected, hasPrices } = useApp();
   const account = active?.key;
   const listedGrids = useTool("list_grids", undefined, 2000, grids.length > 0);
   const [edited, setEdited] = useUnsent(unsentStops, () => undefined);
@@ -76,7 +76,8 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             target={listed?.target_not_set_yet ?? listed?.basket_profit ?? undefined}
             lacksTarget={listed?.target_not_set_yet !== undefined}
             notWatched={listed?.not_watched}
-            watching={hasPrices}
+            watching={hasPrices || !connected}
+            unseen={!connected}
             blocked={listed?.target_blocked_by !== undefined}
             closed={listed && closedOfGrid(listed, grid.positions)}
             dropped={listed?.dropped ?? 0}
@@ -98,7 +99,11 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
                 tool: "preview_grid_action",
                 args: { account, grid_id, action, ...stops },
                 digits,
-                onDone,
+                onDone() {
+                  // What was typed is there again for another try.
+                  if (stops) setEdited(undefined);
+                  onDone();
+                },
               })
             }
           />

@@ -19,8 +19,10 @@ interface RunningGridCardProps {
   lacksTarget: boolean;
   /** The tickets that it doesn't close then. */
   notWatched?: readonly number[];
-  /** The expert is there and has prices: without them it closes nothing. */
+  /** The expert has prices, as far as is known: without them it closes nothing. */
   watching: boolean;
+  /** ZUV doesn't see it, while it may go on by itself. */
+  unseen?: boolean;
   /** The terminal doesn't let it trade. */
   blocked?: boolean;
   /** What its closed positions have brought; NaN if that can't be told. */
@@ -37,13 +39,15 @@ interface RunningGridCardProps {
 }
 
 function targetText(target: number, props: RunningGridCardProps): string {
-  const { currency, lacksTarget, notWatched, watching, blocked } = props;
+  const { currency, lacksTarget, notWatched, watching, unseen, blocked } = props;
   const figures = { n: formatSigned(target), currency };
   if (!watching) return t("{n} {currency}, tidak dipantau sampai MT5 terhubung lagi", figures);
   if (blocked) return t("{n} {currency}, tidak dipantau selama MT5 memblokir trading", figures);
   const text = lacksTarget
     ? t("{n} {currency}, belum dipantau EA untuk semua order", figures)
-    : t("{n} {currency}, dipantau EA", figures);
+    : unseen
+      ? t("{n} {currency}, dipantau EA selama MT5 berjalan di akun ini", figures)
+      : t("{n} {currency}, dipantau EA", figures);
   return text + (notWatched ? t(", kecuali #{tickets}", { tickets: notWatched.join(", #") }) : "");
 }
 
@@ -148,10 +152,7 @@ function Actions({ grid, digits, typed, onType, onAction }: RunningGridCardProps
         <GridStopsForm
           {...{ digits, typed, opened, onType }}
           onCancel={endEditing}
-          onSubmit={(stops) => {
-            endEditing();
-            onAction(t("Ubah SL / TP seisi {name}", { name }), "modify", stops);
-          }}
+          onSubmit={(stops) => onAction(t("Ubah SL / TP seisi {name}", { name }), "modify", stops)}
         />
       )}
     </>

@@ -103,6 +103,8 @@ export const grid = {
   Terisi: "Filled",
   "Harga rata-rata terisi": "Average filled price",
   "{n} {currency}, dipantau EA": "{n} {currency}, watched by the EA",
+  "{n} {currency}, dipantau EA selama MT5 berjalan di akun ini":
+    "{n} {currency}, watched by the EA as long as MT5 runs on this account",
   "{n} {currency}, tidak dipantau sampai MT5 terhubung lagi":
     "{n} {currency}, not watched until MT5 is connected again",
   "{n} {currency}, tidak dipantau selama MT5 memblokir trading": "{n} {currency}, not watched while MT5 blocks trading",
