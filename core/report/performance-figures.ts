@@ -112,7 +112,7 @@ function costs(data: PerformancePageData): Html {
     change("Fee", costs.fee),
     {
       label: ct("Porsi dari profit sebelum biaya"),
-      value: share(costs.share_of_profit_before_costs_pct),
+      value: share(costs.share_of_gross_profit_pct),
       line: ct("bagian hasil trading yang habis untuk biaya"),
     },
   ];

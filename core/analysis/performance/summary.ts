@@ -134,6 +134,6 @@ function costsOf(days: readonly LedgerDay[], netProfit: number) {
     commission: round(commission),
     fee: round(fee),
     total: round(total),
-    share_of_profit_before_costs_pct: pctOf(-total, netProfit - total),
+    share_of_gross_profit_pct: pctOf(-total, netProfit - total),
   };
 }
