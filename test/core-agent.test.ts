@@ -634,14 +634,14 @@ describe("waiting", () => {
 
   test("a close tells what it brought with all costs, and that of a part what is still open", async () => {
     const { ticket } = terminal.open({ ...BUY, volume: 0.3 });
-    terminal.account.deals.at(-1)!.commission = -2;
+    terminal.account.deals.at(-1)!.commission = -3;
     const part = await waiting({ kinds: ["position_closed"] });
     terminal.close(ticket, 0.1);
     const first = await part.answer;
     // The deal that closes a BUY sells.
     const told = { position_type: "BUY", data: { type: "SELL", volume: 0.1 }, still_open_volume: 0.2 };
     expect(first).toMatchObject(told);
-    expect(first.result_with_swap_and_costs).toBeCloseTo(first.data.profit - 2);
+    expect(first.result_with_swap_and_costs).toBeCloseTo(first.data.profit - 1);
     const rest = await waiting({ kinds: ["position_closed"] });
     // Reads the positions for a moment to come.
     await core.call("preview_close_position", { ticket });
@@ -649,7 +649,7 @@ describe("waiting", () => {
     terminal.close(ticket);
     const { data, result_with_swap_and_costs: net, ...last } = await rest.answer;
     expect(last).not.toHaveProperty("still_open_volume");
-    expect(net).toBeCloseTo(data.profit - 5);
+    expect(net).toBeCloseTo(data.profit - 7);
   });
 
   test("a close right before the terminal goes doesn't pass for that of the whole position", async () => {

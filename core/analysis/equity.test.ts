@@ -42,6 +42,7 @@ test("a trade that ended in profit was 200 under water", () => {
     max_drawdown_pct: 27.27,
     max_drawdown_time: time,
     peak_before_drawdown: 1100,
+    paid_since_peak: 0,
     min_equity: 800,
     min_equity_time: time,
     worst_floating: -200,
@@ -86,6 +87,14 @@ test("what is paid in after a loss makes that no smaller part of what there was"
   const drawdown = { max_drawdown: 200, max_drawdown_pct: 18.18, peak_before_drawdown: 1100 };
   expect(estimate(lost).stats).toMatchObject(drawdown);
   expect(estimate([...lost, paid(at(2) + 60, 500), paid(at(2) + 120, 1000)]).stats).toMatchObject(drawdown);
+});
+
+test.each([5000, -500])("a peak is one that the account had, though %d was paid before the low", (amount) => {
+  const lost = [DEPOSIT, BOUGHT, trade(2, "SELL", "OUT", 1, 90, { profit: -100 })];
+  const again = { position_id: 2 };
+  const later = [trade(3, "BUY", "IN", 10, 104, again), trade(3, "SELL", "OUT", 10, 90, { ...again, profit: -140 })];
+  const { stats } = estimate([...lost, paid(at(2) + 60, amount), later[0], { ...later[1], time: at(3) + 60 }]);
+  expect(stats).toMatchObject({ max_drawdown: 340, peak_before_drawdown: 1100, paid_since_peak: amount });
 });
 
 /** What is paid in or out, and trades that win or lose. */

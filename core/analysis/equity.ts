@@ -43,6 +43,8 @@ export interface EquityStats {
   max_drawdown_pct: number | null;
   max_drawdown_time: number | null;
   peak_before_drawdown: number | null;
+  /** Between that peak and the low; below 0 for withdrawals. It is no part of the drawdown. */
+  paid_since_peak: number;
   min_equity: number | null;
   min_equity_time: number | null;
   worst_floating: number;
@@ -382,6 +384,7 @@ function statsOf(
     max_drawdown_pct: null,
     max_drawdown_time: null,
     peak_before_drawdown: null,
+    paid_since_peak: 0,
     min_equity: null,
     min_equity_time: null,
     worst_floating: 0,
@@ -391,11 +394,14 @@ function statsOf(
   let peak = round(began?.worth ?? 0);
   /** What it was worth when that was last known. */
   let worth = peak;
+  let paidSincePeak = 0;
   const since = new SincePeak(peak);
   points.forEach(({ equity, equity_low, open_lots }, i) => {
     const { time, moments, floating } = spans[i];
     // The peak moves with what is paid in or out: a withdrawal is no drawdown, a deposit no recovery.
     const pay = (amount: number) => {
+      // Right at its peak, the account is worth another one from then on.
+      if (exact(peak - worth) > 0) paidSincePeak += amount;
       peak = exact(peak + amount);
       since.paid(worth, worth + amount);
       worth += amount;
@@ -408,12 +414,14 @@ function statsOf(
       stats.max_drawdown = drawdown;
       stats.max_drawdown_pct = pct;
       stats.max_drawdown_time = time;
-      stats.peak_before_drawdown = round(peak);
+      stats.peak_before_drawdown = round(peak - paidSincePeak);
+      stats.paid_since_peak = round(paidSincePeak);
     };
     const rise = (to: number) => {
       if (to < peak) return;
       peak = to;
       worth = to;
+      paidSincePeak = 0;
       since.peak(peak);
     };
     // A robot wins and loses within one candle.

@@ -54,7 +54,7 @@ describe("USD rates", () => {
     await settled();
     expect(reads).toEqual(["USDJPY", "EURUSD", "GBPUSD", "AUDUSD"]);
     expect(money.unitsPerUsd("EUR")).toBeCloseTo(0.921);
-    expect(money.usdRateSource("EUR")).toBe("AUDUSD di MT5");
+    expect(money.usdRateSource("EUR")).toBe("nilai tick AUDUSD di MT5");
 
     minutes(9);
     money.learnUsdRate(broker, "EUR");

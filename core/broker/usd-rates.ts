@@ -60,7 +60,7 @@ export function usdBeside(amount: number, currency: string): number | undefined 
   return usd === undefined ? undefined : round(usd);
 }
 
-/** Names the symbol that showed the rate. */
+/** Names the symbol whose tick value showed the rate: its price is another figure. */
 export function usdRateSource(currency: string): string | undefined {
   return learnt.get(currency.toUpperCase())?.source;
 }
@@ -109,7 +109,7 @@ async function readUsdRate(broker: Broker): Promise<UsdRate | undefined> {
   shown.sort((a, b) => a.units - b.units);
   if (shown.at(-1)!.units > shown[0].units * RATE_SPREAD) return undefined;
   const { units, symbol } = shown[Math.floor(shown.length / 2)];
-  return { units, at: Date.now(), source: ct("{symbol} di MT5", { symbol }) };
+  return { units, at: Date.now(), source: ct("nilai tick {symbol} di MT5", { symbol }) };
 }
 
 interface IdrRate {

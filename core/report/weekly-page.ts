@@ -85,7 +85,7 @@ function lede({ review: { summary, week, open_now: open }, fx, currency: cur }: 
   return sentences(
     summary && equalsSentence(fx, summary.profit, !withoutFlows(summary)),
     summary &&
-      ct("{pct} minggu ini, {wins} dari {n} trade ditutup untung.", {
+      ct("{pct} minggu ini, {wins} dari {n} trade ditutup tanpa rugi.", {
         pct: pct(summary.return_pct),
         wins: fmt(summary.wins, 0),
         n: fmt(summary.closed_trades, 0),

@@ -10,11 +10,11 @@ const closed = (position_id: number, volume: number, cost: number, symbol = "XAU
 test("a close costs what the last position of its symbol did that was closed whole", () => {
   const deals = [
     closed(1, 1, 20),
-    // In two parts, of which the first carries what it cost to open both.
-    closed(2, 0.1, 7.7),
-    closed(2, 0.9, 6.3),
+    // In two parts.
+    closed(2, 0.1, 1.4),
+    closed(2, 0.9, 12.6),
     // The rest of it is still open.
-    closed(3, 0.1, 7.7),
+    closed(3, 0.1, 1.5),
   ];
   const open = [lots(3, 0.9), lots(4, 0.5), lots(5, 1, "EURUSD")];
   expect(closingCommission(open.slice(1), open, deals)).toBe(7);

@@ -14,7 +14,7 @@ const DEALS = [
   won("2026-03-08T15:45", 20, { symbol: "EURUSD" }),
 ];
 
-test("the first close carries the opening's costs; without an opening the close tells the side", () => {
+test("a close carries the opening's costs; without an opening it tells the side", () => {
   expect(closedTrades(DEALS)).toMatchObject([
     { side: "SELL", magic: 7, net: 10, open_time: unix("2026-03-02T02:00") },
     { side: "SELL", magic: 7, net: -4 },
@@ -22,15 +22,24 @@ test("the first close carries the opening's costs; without an opening the close 
   ]);
 });
 
+test("what opening has cost is shared by lots among the closes, to the cent", () => {
+  const opened = deal(100, "BUY", { position_id: 1, volume: 0.03, commission: -0.1 });
+  const parts = [200, 300, 400].map((time) =>
+    deal(time, "SELL", { position_id: 1, entry: "OUT", volume: 0.01, profit: 0.05 }),
+  );
+  expect(closedTrades([opened, ...parts]).map(({ net }) => net)).toEqual([0.02, 0.01, 0.02]);
+});
+
 test("what is closed after a reversal is the other side, held since the reversal", () => {
   const trades = closedTrades([
     deal(100, "BUY", { position_id: 1 }),
     deal(200, "SELL", { position_id: 1, entry: "INOUT", volume: 2 }),
-    deal(300, "BUY", { position_id: 1, entry: "OUT" }),
+    deal(250, "SELL", { position_id: 1, commission: -2 }),
+    deal(300, "BUY", { position_id: 1, entry: "OUT", volume: 2 }),
   ]);
   expect(trades).toMatchObject([
     { side: "BUY", open_time: 100 },
-    { side: "SELL", open_time: 200 },
+    { side: "SELL", open_time: 200, net: -2 },
   ]);
 });
 

@@ -1,5 +1,6 @@
 import type { Deal, Side } from "../../bridge/records.ts";
 import { dealNet, inTimeOrder, isClosing, isTrade } from "../deals.ts";
+import { NOISE, round } from "../round.ts";
 import { eachInSteps, type Steps } from "../steps.ts";
 import { exact } from "../sum.ts";
 
@@ -15,7 +16,7 @@ export interface ClosedTrade {
   /** The close's own time where the position was opened before the deals that were read. */
   open_time: number;
   close_time: number;
-  /** Also carries what opening and adding to the position has cost since its last close. */
+  /** Also carries what it has cost to open these lots. */
   net: number;
   position_id: number;
 }
@@ -25,22 +26,25 @@ export const closedTradeSteps = (deals: readonly Deal[]): Steps<ClosedTrade[]> =
 
 /** For deals that are in time order already. */
 export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]> {
-  const openings = new Map<number, { deal: Deal; costs: number }>();
+  const openings = new Map<number, Opened>();
   const trades: ClosedTrade[] = [];
   yield* eachInSteps(ordered, (deal) => {
     if (!isTrade(deal)) return;
     const opening = openings.get(deal.position_id);
     if (!isClosing(deal)) {
-      if (opening) opening.costs += dealNet(deal);
-      else openings.set(deal.position_id, { deal, costs: dealNet(deal) });
+      const costs = dealNet(deal);
+      if (opening) {
+        opening.costs += costs;
+        opening.lots += deal.volume;
+      } else openings.set(deal.position_id, { deal, costs, lots: deal.volume });
       return;
     }
     const bought = opening ? opening.deal.type === "BUY" : deal.type === "SELL";
     const { magic, time: open_time } = opening?.deal ?? deal;
-    const net = exact(dealNet(deal) + (opening?.costs ?? 0));
+    const held = opening?.lots ?? 0;
+    const net = exact(dealNet(deal) + (opening ? takeCosts(opening, deal) : 0));
     // A reversal keeps the position's id, but what closes later is the other side, held since then.
-    if (deal.entry === "INOUT") openings.set(deal.position_id, { deal, costs: 0 });
-    else if (opening) opening.costs = 0;
+    if (deal.entry === "INOUT") openings.set(deal.position_id, { deal, costs: 0, lots: deal.volume - held });
     const { ticket, symbol, volume, time: close_time, position_id } = deal;
     trades.push({
       ticket,
@@ -55,6 +59,22 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
     });
   });
   return trades;
+}
+
+/** What is still open of a position, and what that has cost to open. */
+interface Opened {
+  deal: Deal;
+  costs: number;
+  lots: number;
+}
+
+/** By its lots, a close takes its part of what opening has cost. The last one takes what is left, so that no cent is lost. */
+function takeCosts(opening: Opened, { volume }: Deal): number {
+  const left = opening.lots - volume;
+  const costs = left > NOISE ? round((opening.costs * volume) / opening.lots) : opening.costs;
+  opening.costs -= costs;
+  opening.lots = Math.max(0, left);
+  return costs;
 }
 
 /** A trade that ends at exactly 0 counts as won. Both gross amounts are positive. */

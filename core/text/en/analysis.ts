@@ -65,5 +65,6 @@ export const analysis = {
 
   // Sources of currency rates
   "{symbol} di MT5": "{symbol} in MT5",
+  "nilai tick {symbol} di MT5": "the tick value of {symbol} in MT5",
   "kurs Anda di Pengaturan": "your own rate in Settings",
 };

@@ -305,8 +305,8 @@ export const report = {
   "saldo {dir}{amount} {cur}": "balance {dir}{amount} {cur}",
   "hasil trading {amount} {cur}": "trading result {amount} {cur}",
   "belum ada transaksi": "no transactions yet",
-  "{pct} minggu ini, {wins} dari {n} trade ditutup untung.":
-    "{pct} in the week, trades closed in profit: {wins} of {n}.",
+  "{pct} minggu ini, {wins} dari {n} trade ditutup tanpa rugi.":
+    "{pct} in the week, trades closed without a loss: {wins} of {n}.",
   "Minggu masih berjalan.": "The week is still running.",
   "Sekarang {n} posisi terbuka, floating {floating} {cur}.": "Open positions now: {n}, floating {floating} {cur}.",
   "Profit minggu ini": "Profit of the week",

@@ -66,7 +66,8 @@ test("the last days read as they do in the whole history", async () => {
 
 test.each([
   [0, 1.01, ["history_incomplete"]],
-  [30, 1.01, ["history_partial", "history_incomplete"]],
+  // They hold all that there is.
+  [30, 1.01, ["history_incomplete"]],
   [11, 0.5, ["history_partial", "history_incomplete"]],
 ] as const)("of the last %d days, a terminal with only the latest deals tells %d%%", async (days, pct, codes) => {
   const deals = [won("2026-03-20T10:00", 50), won("2026-03-21T10:00", 50.5)];

@@ -29,7 +29,8 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
   const [deals, account] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
   const from = startOfLast(days, account.server_time);
   const whole = shortHistory(deals, account.balance);
-  const part = days === 0 ? whole.part : { from, balanceNow: account.balance };
+  const isWhole = deals.every(({ time }) => time >= from);
+  const part = isWhole ? whole.part : { from, balanceNow: account.balance };
   const perf = await inTurns(performanceSteps(deals, period, part));
   const opened = perf.buckets.at(0)?.start_balance === 0 ? perf.first_deal : undefined;
   const rebuilt = round(balanceAfter(deals));
@@ -41,8 +42,8 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
   return {
     perf,
     account,
-    warnings: [...(days === 0 ? [] : [because("history_partial")]), ...whole.missing, ...warningsOf(perf)],
-    balanceCheck: days === 0 ? balanceCheck : undefined,
+    warnings: [...(isWhole ? [] : [because("history_partial")]), ...whole.missing, ...warningsOf(perf)],
+    balanceCheck: isWhole ? balanceCheck : undefined,
     /** Whether the balance has moved by more than the profit since the account was opened. */
     paidSince: deals.some(
       (deal) => isFlow(deal) && !isCarried(deal) && deal.time >= from && isoFromUnix(deal.time) !== opened,

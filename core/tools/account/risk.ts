@@ -88,6 +88,10 @@ export const riskTools = [
           min_equity_time: isoOrNull(stats.min_equity_time),
           worst_floating_time: isoOrNull(stats.worst_floating_time),
         },
+        ...(stats.paid_since_peak !== 0 && {
+          paid_note:
+            "paid_since_peak came in (below 0: went out) between the peak and the low. That is neither won nor lost: max_drawdown leaves it out, and max_drawdown_pct counts each loss by what the account held at the time",
+        }),
         balance_drawdown: balanceDrawdown,
         unvalued_symbols,
         ...(unread.length > 0 && {

@@ -22,6 +22,7 @@ export const tools: ToolAnswers = {
       max_drawdown_pct: 2.4,
       max_drawdown_time: null,
       peak_before_drawdown: null,
+      paid_since_peak: 0,
       min_equity: Math.min(...curve.map(({ equity }) => equity)),
       min_equity_time: null,
       worst_floating: -95,

@@ -300,7 +300,7 @@ export const tools: ToolAnswers = {
       stop_out_level: 50,
       stop_out_mode: "percent",
       usd_per_unit: last.usd_per_unit,
-      usd_rate_source: scene("eur") ? "EURUSD di MT5" : null,
+      usd_rate_source: scene("eur") ? "nilai tick EURUSD di MT5" : null,
       trade_allowed: !scene("noalgo"),
       broker_connected: !scene("nobroker"),
       open_positions: 3,
