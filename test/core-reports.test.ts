@@ -143,6 +143,20 @@ test("where a trade's opening was paid for in another month, the page says why i
   expect((await render("monthly_statement", { month: "2025-12" })).text).not.toContain(why);
 });
 
+test("where a position stayed open overnight, the pages say why a day differs from what its closes made", async () => {
+  const why = "Each cost counts on the day it was charged";
+  const pages = async () => [await render("monthly_statement"), await render("weekly_review")];
+  const terminal = await connect({ commission: 7 });
+  const trade = (hoursAgo: number) => {
+    const time = Math.floor(Date.now() / 1000) - hoursAgo * 3600;
+    terminal.close(terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.2, time }).ticket);
+  };
+  trade(0);
+  for (const { text } of await pages()) expect(text).not.toContain(why);
+  trade(24);
+  for (const { text } of await pages()) expect(text).toContain(why);
+});
+
 test("where money was taken out, the title tells the result and not the balance", async () => {
   const terminal = await connect({ historyDays: 90 });
   terminal.deposit(-500);

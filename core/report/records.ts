@@ -83,6 +83,7 @@ export interface StatementReportData extends OfAccount {
   month: string;
   month_row: PerformanceBucket | null;
   days: PerformanceBucket[];
+  days_differ_from_closes: boolean;
   by_symbol: BreakdownGroup[];
   trades: { count: number; wins: number; best: number | null; worst: number | null };
   warnings: string[];

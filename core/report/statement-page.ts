@@ -1,6 +1,7 @@
 import { whyOtherTotal } from "../../shared/other-total.ts";
 import { ct } from "../text/ct.ts";
 import { NO_RUPIAH_RATE } from "../text/passages.ts";
+import { whyOtherDays } from "./charged-apart.ts";
 import { moneyFigures } from "./money-figures.ts";
 import { vbars } from "./page/bars.ts";
 import { type Columns, empty, figs, result, section, tableOr } from "./page/blocks.ts";
@@ -28,7 +29,10 @@ export function renderStatementHtml(data: StatementReportData): string {
       section(
         "day",
         ct("Profit per hari"),
-        days.length > 0 && ct("{gains} hari untung, {losses} hari rugi.", gainsAndLosses(days)),
+        sentences(
+          days.length > 0 && ct("{gains} hari untung, {losses} hari rugi.", gainsAndLosses(days)),
+          whyOtherDays(data),
+        ),
         vbars(bars, ct("Profit per hari, {month}", { month })) ?? empty(ct("Tidak ada transaksi bulan ini.")),
       ),
       section("trd", ct("Trade"), ct("Trade yang ditutup bulan ini."), trades(data)),

@@ -5,6 +5,7 @@ import { DAY, dayKey, startOfDay } from "../analysis/performance/days.ts";
 import { isoFromUnix } from "../broker/server-time.ts";
 import { APP_ALERT, type StoredEvent } from "../store/events.ts";
 import { ct } from "../text/ct.ts";
+import { whyOtherDays } from "./charged-apart.ts";
 import { groupItems } from "./groups.ts";
 import { happened } from "./happened.ts";
 import { moneyFigures } from "./money-figures.ts";
@@ -37,7 +38,7 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
       section(
         "day",
         ct("Per hari"),
-        ct("Senin sampai Minggu, waktu server MT5."),
+        sentences(ct("Senin sampai Minggu, waktu server MT5."), whyOtherDays(review)),
         vbars(bars, ct("Profit per hari dalam minggu ini")),
         resultLegend(bars.map((bar) => bar.value)),
       ),
@@ -184,7 +185,10 @@ function journal({ review }: WeeklyReportData): Html {
   }));
   return notes(
     items,
-    ct('Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".'),
+    sentences(
+      ct('Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".'),
+      ct("Anda juga bisa menulisnya sendiri di layar Jurnal."),
+    ),
     "journal",
   );
 }

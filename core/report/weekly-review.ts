@@ -10,6 +10,7 @@ import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 import { AI_CHANGE, APP_ALERT, type StoredEvent } from "../store/events.ts";
 import type { JournalNote } from "../store/journal.ts";
+import { daysDifferFromCloses } from "./charged-apart.ts";
 import { pastOffset } from "./past-offset.ts";
 import { shortHistory } from "./short-history.ts";
 
@@ -79,6 +80,7 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
   // A week without deals ends with what the one before it left.
   const latest = weekly.buckets.findLast(({ period }) => period <= firstDay);
   const summary = latest?.period === firstDay ? latest : null;
+  const days = daily.buckets.filter(({ period }) => period >= firstDay && period < endDay);
   const trades = (await inTurns(closedTradeSteps(deals)))
     .filter(({ close_time }) => close_time >= from && close_time < to)
     .sort((a, b) => b.net - a.net);
@@ -96,7 +98,8 @@ export async function buildWeeklyReview(rt: Runtime, weeksAgo: number) {
     summary,
     end_balance: latest?.end_balance ?? null,
     summary_usd: summary && { profit: inUsd(summary.profit), end_balance: inUsd(summary.end_balance) },
-    days: daily.buckets.filter(({ period }) => period >= firstDay && period < endDay),
+    days,
+    days_differ_from_closes: daysDifferFromCloses(days, trades),
     closed_trades: trades.length,
     by_symbol: breakdownTrades(trades, "symbol", offset),
     by_side: breakdownTrades(trades, "side", offset),

@@ -23,7 +23,7 @@ export function AllAccountsScreen() {
   const accounts = useSteadyAccounts();
   const anyOnline = accounts.some(({ online }) => online);
   const { lines, error } = useAccountLines(accounts);
-  const limits = useToolForAll("get_trade_limits", 30_000, anyOnline);
+  const limits = useToolForAll("get_trade_limits", 5000, anyOnline);
 
   // Leaves out the answers of accounts that have disconnected since.
   const entries = (limits.data?.accounts ?? []).flatMap(({ account, result }) =>

@@ -257,6 +257,8 @@ export const report = {
   [NO_RUPIAH_RATE]:
     "The rupiah rate is not available; enter the Rupiah rate per 1 USD in Settings to show rupiah values.",
   "{gains} hari untung, {losses} hari rugi.": "Up days: {gains}, down days: {losses}.",
+  "Tiap biaya dihitung pada hari dibebankan, jadi hasil satu hari bisa berbeda dari hasil trade yang ditutup hari itu.":
+    "Each cost counts on the day it was charged, so a day's result can differ from what the trades closed that day made.",
   "Profit per hari, {month}": "Profit per day, {month}",
   "Tidak ada trade yang ditutup.": "No trades were closed.",
 
@@ -323,6 +325,7 @@ export const report = {
   "Belum ada trade yang ditutup minggu ini.": "No trades closed in the week.",
   'Belum ada catatan minggu ini. Untuk menambah, minta asisten: "catat di jurnal: ...".':
     'No notes in the week. To add one, ask the assistant: "note in the journal: ...".',
+  "Anda juga bisa menulisnya sendiri di layar Jurnal.": "You can also write it yourself on the Journal screen.",
   "tiket {ticket}": "ticket {ticket}",
   "{n} lainnya tidak ditampilkan.": "{n} more aren't shown.",
   "Tidak ada alert yang menyala dan tidak ada stop yang digeser EA minggu ini.":

@@ -98,6 +98,7 @@ export const marketChart = {
   "Buat sell stop di {price}": "Create a sell stop at {price}",
   "Garis horizontal di {price}": "Horizontal line at {price}",
   "Ya, hapus {n} gambar": "Yes, delete {n} drawing{+s}",
+  "Ya, hapus {n} gambar ({locked} terkunci)": "Yes, delete {n} drawing{+s} ({locked} locked)",
   "{n} gambar dihapus. {mod}+Z untuk mengembalikan.": "{n} drawing{+s} deleted. {mod}+Z to put them back.",
   "Pasang alert di {price}": "Set an alert at {price}",
   "Order baru di {price}…": "New order at {price}…",

@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { useApp } from "../../base/app-context.ts";
 import type { ChartGeometry } from "../../base/chart/geometry.ts";
 import type { ChartLayer } from "../../base/chart/layer.ts";
+import { useTool } from "../../base/data/use-tool.ts";
 import { useLayer } from "../../base/widgets/layers.ts";
 import { GridCard } from "../../grids/grid-card.tsx";
 import { gridSlipTitle } from "../../grids/grid-kinds.ts";
@@ -24,12 +25,13 @@ export function useGridLayer(): ChartLayer {
 }
 
 export function PlannedGridCard() {
-  const { symbol, digits, limits } = useMarket();
-  const { currency, active, draftOrder } = useApp();
+  const { symbol, digits } = useMarket();
+  const { currency, active, connected, draftOrder } = useApp();
   const openSlip = useSlip();
   const { plan, view, quote } = usePlannedGrid();
   const card = useRef<HTMLElement>(null);
   const shown = plan !== undefined;
+  const { data: limits } = useTool("get_trade_limits", undefined, 5000, connected && shown);
   useLayer("beside", card, dropGridPlan, shown);
   const isNew = useRef(false);
   useEffect(() => {

@@ -8,7 +8,7 @@ import { modifierName } from "../../base/widgets/keys.ts";
 import type { MenuItem } from "../../base/widgets/menu.tsx";
 import { kindName } from "../../drawings/kinds/index.ts";
 import { noteDraft } from "../../drawings/layer/note-draft.ts";
-import { hideDraw, lockAll } from "../../drawings/prefs.ts";
+import { hideDraw, isLocked, lockAll } from "../../drawings/prefs.ts";
 import { alertAtPriceItem } from "../alerts/actions.ts";
 import { openAlertDraft } from "../alerts/open.ts";
 import { copiedDrawing, pasteDrawing } from "../drawing-copies.ts";
@@ -18,20 +18,22 @@ import { lockedTime } from "../state.ts";
 import { hideAllStudies, removeAllStudies } from "../studies/all-studies.ts";
 import { copyPriceItem } from "./copy-price.ts";
 import { showMenu } from "./open-menu.tsx";
-import type { MenuScope } from "./scope.ts";
+import { canWaitAt, type MenuScope } from "./scope.ts";
 
 /** Above the bid a limit order sells and a stop order buys. */
 function sidesAt(price: number, bid = Number.POSITIVE_INFINITY) {
   return price > bid ? ({ limit: "SELL", stop: "BUY" } as const) : ({ limit: "BUY", stop: "SELL" } as const);
 }
 
-function newOrderEntries({ symbol, digits, bid, draftOrder }: MenuScope, price: number): MenuItem[] {
+function newOrderEntries(scope: MenuScope, price: number): MenuItem[] {
+  const { symbol, digits, bid, draftOrder } = scope;
   const label = t("Order baru di {price}…", { price: formatNumber(price, digits) });
   const run = () => draftOrder({ symbol, side: sidesAt(price, bid).limit, type: "limit", price });
-  return [{ icon: "order", label, when: bid !== undefined, run }];
+  return [{ icon: "order", label, when: canWaitAt(scope, price), run }];
 }
 
-function orderEntries({ digits, bid, lot, orderAtPrice }: MenuScope, price: number): MenuItem[] {
+function orderEntries(scope: MenuScope, price: number): MenuItem[] {
+  const { digits, bid, lot, orderAtPrice } = scope;
   return (["limit", "stop"] as const).map((type) => {
     const side = sidesAt(price, bid)[type];
     const words = {
@@ -43,7 +45,7 @@ function orderEntries({ digits, bid, lot, orderAtPrice }: MenuScope, price: numb
     return {
       icon: side === "BUY" ? "up" : "down",
       label: t("{side} {type} {lot} lot di {price}", words),
-      when: bid !== undefined,
+      when: canWaitAt(scope, price),
       run: () => orderAtPrice(side, type, price),
     };
   });
@@ -82,13 +84,21 @@ function studyEntries({ studies }: MenuScope): MenuItem[] {
 }
 
 export function deleteAllMenu(editor: MenuScope["editor"]): MenuItem[] {
-  const ids = editor.drawings.list.map(({ id }) => id);
+  const { list } = editor.drawings;
+  const ids = list.map(({ id }) => id);
+  const n = ids.length;
+  const locked = list.filter((drawing) => isLocked(drawing)).length;
   const remove = () => {
     editor.delete(ids);
-    setNote(t("{n} gambar dihapus. {mod}+Z untuk mengembalikan.", { n: ids.length, mod: modifierName() }));
+    setNote(t("{n} gambar dihapus. {mod}+Z untuk mengembalikan.", { n, mod: modifierName() }));
   };
   return [
-    { icon: "trash", label: t("Ya, hapus {n} gambar", { n: ids.length }), danger: true, run: remove },
+    {
+      icon: "trash",
+      label: locked ? t("Ya, hapus {n} gambar ({locked} terkunci)", { n, locked }) : t("Ya, hapus {n} gambar", { n }),
+      danger: true,
+      run: remove,
+    },
     { icon: "t-no", label: t("Batal"), run: () => {} },
   ];
 }
@@ -154,7 +164,7 @@ export function plusButtonMenu(scope: MenuScope, pointed: number): MenuItem[] {
       icon: side === "BUY" ? "up" : "down",
       label: t(DRAFT_LABELS[type][side], words),
       sep: type === "limit",
-      when: bid !== undefined,
+      when: canWaitAt(scope, price),
       run,
     };
   });

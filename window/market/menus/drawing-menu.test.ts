@@ -42,6 +42,7 @@ function chartWith(input: DrawingInput, account = "a") {
     digits: 2,
     plan: parseTimeframe("H1")!,
     bid: 2310,
+    ask: 2310.2,
     lastClose: 2310,
     baseName: (name: string) => name,
     editor,
@@ -132,6 +133,11 @@ test("a ray takes an alert only if it leads to the right, and a trend line eithe
     expect([takes("trend", TREND.points), takes("trend", level)]).toEqual([[false], [true]]);
     kind.clear();
   }
+});
+
+test("a level between bid and ask offers no limit order, which would be refused there", () => {
+  const { entry } = chartWith({ kind: "hline", points: [{ t: 0, p: 2310.1 }] });
+  expect(canRun(entry("Buat sell limit"))).toBe(false);
 });
 
 test("a locked level above the bid offers a sell limit, and can't be deleted", () => {

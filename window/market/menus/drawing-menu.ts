@@ -11,11 +11,12 @@ import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
 import { draftPlanned } from "../trading/planned-order.ts";
 import { type PlannedPosition, plannedPosition } from "../trading/position-draft.ts";
-import type { MenuScope } from "./scope.ts";
+import { canWaitAt, type MenuScope } from "./scope.ts";
 
 type DrawingScope = Omit<MenuScope, "studies" | "lot" | "orderAtPrice">;
 
-function levelEntries({ symbol, bid, draftOrder }: DrawingScope, drawing: ChartDrawing): MenuItem[] {
+function levelEntries(scope: DrawingScope, drawing: ChartDrawing): MenuItem[] {
+  const { symbol, bid, draftOrder } = scope;
   const price = drawing.points[0].p;
   const changer = changerOf(drawing);
   const buy = bid === undefined || price < bid;
@@ -23,7 +24,7 @@ function levelEntries({ symbol, bid, draftOrder }: DrawingScope, drawing: ChartD
     {
       icon: buy ? "up" : "down",
       label: buy ? t("Buat buy limit di harga ini") : t("Buat sell limit di harga ini"),
-      when: bid !== undefined,
+      when: canWaitAt(scope, price),
       run: () => draftOrder({ symbol, side: buy ? "BUY" : "SELL", type: "limit", price, changer }),
     },
     {

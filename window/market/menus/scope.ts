@@ -14,6 +14,7 @@ export interface MenuScope {
   plan: TimeframeInfo;
   /** None without a live price of the symbol that the candles show. */
   bid: number | undefined;
+  ask: number | undefined;
   /** Of the candles that the chart shows. */
   lastClose: number | undefined;
   /** Any name without the broker's suffix. */
@@ -24,3 +25,7 @@ export interface MenuScope {
   orderAtPrice(side: "BUY" | "SELL", type: "limit" | "stop", price: number): void;
   draftOrder(draft: OrderDraft): void;
 }
+
+/** A limit or a stop order waits below the bid or above the ask: at a price between them, every one is refused. */
+export const canWaitAt = ({ bid, ask }: Pick<MenuScope, "bid" | "ask">, price: number): boolean =>
+  bid !== undefined && ask !== undefined && (price < bid || price > ask);

@@ -28,9 +28,9 @@ function useScope(): () => MenuScope {
   const editor = useDrawingEditor();
   const studies = useMarketStudies();
   const read = (): MenuScope => {
-    const quote = quoteStore.get(symbol);
     // Candles that were kept from the symbol before have prices at which nothing may be ordered.
-    const bid = facts && quote?.symbol === candleSymbol ? quote?.bid : undefined;
+    const live = quoteStore.get(symbol);
+    const quote = facts && live?.symbol === candleSymbol ? live : undefined;
     const awaited = brokerSymbol !== candleSymbol;
     return {
       symbol,
@@ -38,7 +38,8 @@ function useScope(): () => MenuScope {
       digits,
       tickSize,
       plan,
-      bid,
+      bid: quote?.bid,
+      ask: quote?.ask,
       lastClose: liveCandles.at(-1)?.close,
       baseName,
       editor,

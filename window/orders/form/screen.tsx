@@ -68,7 +68,7 @@ export function OrderFormScreen() {
   const shape = formMode.use();
   const { order: typed, gridStart, stopWanted, change, chooseSymbol } = useDraftedOrder();
   const { symbol } = typed;
-  const limits = useTool("get_trade_limits", undefined, 15_000, connected);
+  const limits = useTool("get_trade_limits", undefined, 5000, connected);
   const budget = useTool("get_risk_budget", undefined, 5000, connected);
   const info = useTool("get_symbol_info", { symbol }, 1000, connected);
 
