@@ -221,9 +221,10 @@ test.each(["cancelled here", "cancelled in MT5", "closed in MT5", "passed on"])(
       /said no to these setups.*\n- .*Buy.*"XAUUSD".*: declined by the user at .*The trend holds/,
     );
 
-    // Their yes takes it back.
+    // A yes to one order is for that order alone.
     await desk.confirm((await desk.preview(again.id)).confirm_token);
-    expect(brief()).not.toContain("said no to these setups");
+    expect((await found(watches.get(gold.id)!, entry))[0].status).toBe("waiting");
+    clock.ahead += 24 * 3_600_000;
     expect((await found(watches.get(gold.id)!, entry))[0].status).toBe("sent");
   },
 );

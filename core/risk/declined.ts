@@ -86,7 +86,7 @@ export class Declined {
     for (const preview of others) this.add(preview.by, doneBy(preview));
   }
 
-  /** They have said yes to the very same after all. */
+  /** They have said yes to the very same after all. What they have declined besides stays declined. */
   takeBack(by: Caller, { symbols, ...deed }: Deed): void {
     const ai = lastingName(by) ?? "";
     for (const symbol of symbols) this.#try(({ declined }) => declined.drop({ ai, symbol, ...deed }));
@@ -127,7 +127,7 @@ export class Declined {
   ): void {
     const isUsers = by.kind === "owner";
     const askers = makers.filter(isAi);
-    if (isUsers) for (const each of askers) if (lastingName(each) !== except) this.add(each, deed);
+    if (isUsers) for (const each of askers) if (lastingName(each) !== except) this.add(each, { ...deed, of: ended.id });
     const ai = isUsers ? undefined : (lastingName(by) ?? sourceOf({ ...theCall(), by }));
     if (!isUsers && !ai) return;
     const told = [...(isUsers ? askers : [by]).map((each) => lastingName(each)), except];

@@ -368,7 +368,8 @@ export class TradeGuard {
       if (waits) this.opts.onTurn?.(token, true);
       this.#checkSender(token, confirmedAt);
       return this.previews.spend(token, async (preview) => {
-        if (preview.onlyUserSends && !preview.declined) this.declined.takeBack(preview.by, doneBy(preview));
+        if (preview.onlyUserSends && !preview.declined)
+          this.declined.takeBack(preview.by, { ...doneBy(preview), of: token });
         let fate: OrderFate | undefined;
         try {
           const answer = await this.#send(preview, checked, clicked, shown);
@@ -495,7 +496,7 @@ export class TradeGuard {
     if (how && how !== "over" && preview.left) return true;
     if (how === "unread") {
       preview.onlyUserSends = true;
-      this.declined.add(preview.by, doneBy(preview));
+      this.declined.add(preview.by, { ...doneBy(preview), of: token });
       return false;
     }
     // Why it can't be sent is known already.

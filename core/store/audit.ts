@@ -163,12 +163,13 @@ export class AuditLog {
     });
     this.rules = new ExpertRules(this.#db);
     this.owed = new Owed(this.#db);
-    this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky, does, tickets }) => [
+    this.declined = new LateNotes(this.#db, "declined", ({ ai, symbol, risky, does, tickets, of }) => [
       ai,
       symbol,
       risky,
       does,
       tickets,
+      of,
     ]);
     this.ended = new LateNotes(this.#db, "ended", ({ account, id }) => [account, id]);
   }

@@ -13,6 +13,8 @@ export interface DeclinedDeed {
   does?: "end" | "change";
   /** And the positions and orders to which it does that. Without these it may be any. */
   tickets?: readonly number[];
+  /** The slip or waiting work by which it was declined, where its user may take just that back. */
+  of?: string | number;
   at: number;
 }
 

@@ -162,7 +162,6 @@ export class WatchDesk {
     const full = watch && dayIsFull(job, watch);
     if (full) throw refuse("finding_refused", { why: full.text });
     watches.findings.claimFinding(id, "waiting", "sending");
-    for (const one of watches.findings.declinedLike(finding, this.#books.now())) watches.findings.decline(one.id, null);
     changed();
     return this.#flying(id, () => onAccount(account, () => sendShown(job, finding, sized, yes)));
   }

@@ -374,7 +374,7 @@ export const conditionalTools = [
       const { created_by, client } = old ?? { created_by: author(), client: clientName() };
       const added = rt.automations.add("conditional", key, data, created_by, due, client);
       if (old) {
-        guard.declined.takeBack(callerNamed(created_by, client), opening(symbol));
+        guard.declined.takeBack(callerNamed(created_by, client), { ...opening(symbol), of: old.id });
         guard.declined.dropEnded(old.id);
       }
       const row = data.runner ? await handToExpert(rt, added) : added;

@@ -260,6 +260,23 @@ test("where its user pressed before they could read it, only they send", async (
   expect(await begin(OWNER, () => core.call("confirm_trade", { confirm_token }))).toMatchObject({ executed: true });
 });
 
+test("a no stands when its user sends another slip, or takes back that they have cancelled an order", async () => {
+  closeAll();
+  const conditional = { ...buy, condition: "price_above", level: 9000, sl: 8990 };
+  const set = () => call("set_conditional_order", conditional);
+  const { id: cancelled } = await set().catch(set);
+  decline(await call("preview_order", buy));
+  const next = await call("preview_order", buy);
+  begin(OWNER, () => core.rt.decline(next.confirm_token, "unread"));
+  await sendAsOwner(next);
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+
+  await begin(OWNER, () => core.call("cancel_automation", { id: cancelled }));
+  const { id } = await begin(OWNER, () => core.call("set_conditional_order", { ...conditional, cancelled }));
+  await expect(call("quick_order", buy)).rejects.toThrow(HELD);
+  await begin(OWNER, () => core.call("cancel_automation", { id }));
+});
+
 test.each([
   [undefined, "the user declined this request"],
   ["cut", "MetaTrader 5 was disconnected"],
