@@ -348,6 +348,7 @@ export const screensSetup = {
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
   "tercatat {time}": "recorded {time}",
+  "terisi {time}": "filled {time}",
   "Tugas yang meminta AI dikerjakan AI di Terminal. Bila belum ada yang siap, ZUV memulai satu. Jawabannya muncul di sana.":
     "A task that asks the AI is done by an AI in the Terminal. If none is ready, ZUV starts one. Its answer appears there.",
   "AI di Terminal hanya menyiapkan order. Order dari tugas itu, juga untuk menutup posisi, menunggu klik Anda di slip dan tidak terkirim selama Anda pergi.":
