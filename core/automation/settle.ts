@@ -96,7 +96,11 @@ export async function settle(rt: Runtime, row: ConditionalRow, ended: Ended): Pr
 type SentEntry = Pick<SentAt, "brokerTime" | "isFill">;
 
 /** The account that has the order which the expert has sent, and since when; nothing if none does that is connected. */
-async function whereSent(rt: Runtime, row: ConditionalRow, ticket: number): Promise<{ on?: string; entry?: SentEntry }> {
+async function whereSent(
+  rt: Runtime,
+  row: ConditionalRow,
+  ticket: number,
+): Promise<{ on?: string; entry?: SentEntry }> {
   const { key } = rt.account();
   // The expert told it from there.
   const time = stateOf(key).doneAt.get(row.id);

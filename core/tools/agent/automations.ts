@@ -14,6 +14,7 @@ import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
 import { byAi, callerNamed, lastingName, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
+import { toBeRead } from "../routines/play.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
@@ -129,6 +130,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     ...(changed_by && { changed_by }),
     routine: data.routine,
     ...(data.routine !== undefined && { asks_ai: askedByTask(rt, data) }),
+    ...(data.routine !== undefined && status === "pending" && toBeRead(rt, data.routine, account)),
     ...(data.from_routine !== undefined && { from_routine: data.from_routine }),
   };
 }

@@ -83,8 +83,10 @@ export const screensSetup = {
   "Hapus rutinitas ini, juga jadwalnya di {label}?": "Delete this routine, and its schedule on {label}?",
   "Simpan juga untuk akun {label}?": "Save for account {label} too?",
   "Simpan untuk {label}": "Save for {label}",
-  "Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berjalan di sana.":
-    "This routine is scheduled on that account, not on the one you have open. Your changes will run there.",
+  "Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berlaku di sana.":
+    "This routine is scheduled on that account, not on the one you have open. Your changes count there.",
+  "Tidak diputar pada waktunya sebelum Anda membaca permintaan AI di dalamnya: buka akun ini, lalu tekan Putar di Rutinitas.":
+    "Not played at its time until you have read the AI's request in it: open this account, then press Play in Routines.",
   "Putar juga di akun {label}?": "Play on account {label} too?",
   "Putar di {label}": "Play on {label}",
   "Putar {name}?": "Play {name}?",
