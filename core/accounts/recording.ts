@@ -252,11 +252,13 @@ function changeBy(request: TradeRequest, { order, changed }: TradeReply) {
 }
 
 /** For whoever reads later what an AI has done. No AI that waits for events is woken. */
-export function recordAiChange(rt: Runtime, { action, symbol, account, at, ...step }: AuditRecord, ai: string): void {
+export function recordAiChange(rt: Runtime, record: AuditRecord, ai: string): void {
+  const { action, symbol, account, at, isFill, ...step } = record;
   // Of a conditional order, the request doesn't tell its action.
   const request = { ...recordOf(step.request), action } as TradeRequest;
   const change = changeBy(request, recordOf(step.detail));
-  if (!change || !account) return;
+  // Of one that was filled unseen, its deal tells.
+  if (!change || !account || isFill) return;
   try {
     // The expert may have sent it while this program was closed.
     const time = (at && rt.bridge.brokerTimeAt(account, at)) || brokerTime(rt, account);

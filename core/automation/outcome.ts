@@ -17,6 +17,8 @@ const NEWS_MS = 5 * 60_000;
 export interface SentAt {
   brokerTime: number;
   at: number;
+  /** It was to wait, and was filled then: nobody knows when it was placed. */
+  isFill?: boolean;
 }
 
 /** Whether that is so long ago that telling it needs its time. */
@@ -33,7 +35,9 @@ export function noteSent(
   { seen, sent, late }: { seen?: number; sent?: SentAt; late?: Reason },
 ): void {
   const told =
-    sent && isOld(sent) ? ct("Terkirim {time} (server).", { time: timeText(sent.brokerTime) }) : ct("Terkirim.");
+    sent && isOld(sent)
+      ? ct(sent.isFill ? "Terisi {time} (server)." : "Terkirim {time} (server).", { time: timeText(sent.brokerTime) })
+      : ct("Terkirim.");
   const outcome = executed ? told : ct("DRY_RUN: tidak dikirim.");
   const asked = conditionText(orderText(rt, row), row.data.condition);
   const met = seen === undefined ? "" : ` (${figure(seen)})`;

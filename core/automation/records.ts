@@ -59,6 +59,8 @@ export interface ConditionalOrder extends Partial<Problem>, Cancelled {
   /** What would refuse it now, while it waits. */
   blocked?: readonly Reason[];
   triggered_at?: string;
+  /** `triggered_at` is when it was filled: nobody knows since when it had waited at the broker. */
+  is_fill?: true;
   /** The account on which the expert was done with it, where MT5 was logged in to another one than the order's own. */
   done_on?: string;
   /** When it was given up, with or without its condition having come true. */

@@ -1413,6 +1413,29 @@ describe("orders that the expert keeps", () => {
     expect(notes).toMatchObject([{ body: expect.stringContaining(`Terkirim ${timeText(time)} (server).`) }]);
   });
 
+  test("that were placed and filled while this program was closed claim no time at which they were placed", async () => {
+    await start("1.27");
+    const order = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 1990, volume: 0.01, comment: "" } as const;
+    await arm(2010, { order }, "mcp");
+    await pass();
+    const { event } = terminal;
+    terminal.event = () => {};
+    terminal.setPrice("XAUUSD", 2010);
+    terminal.setPrice("XAUUSD", 1980);
+    terminal.event = event;
+    const [filled] = terminal.account.positions.values();
+    filled.time -= 5 * 3600;
+
+    eaCondsDirty(ACCOUNT);
+    await pass();
+    expect((await core.call("get_events")).events).toEqual([]);
+    expect(notes).toMatchObject([{ body: expect.stringContaining(`Terisi ${timeText(filled.time)} (server).`) }]);
+    const { conditional_orders } = await core.call("list_automations", { only_waiting: false });
+    const filled_at = expect.any(String);
+    expect(conditional_orders).toMatchObject([{ status: "sent", filled_at }]);
+    expect(conditional_orders[0]).not.toHaveProperty("triggered_at");
+  });
+
   test("that it lost are armed again, a cancelled one never", async () => {
     await start("1.27");
     const ids = [await arm(2010), await arm(2020)];

@@ -10,7 +10,7 @@ import { onceBack } from "../broker/line.ts";
 import { isUnknown } from "../broker/symbol-names.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
 import { arrangedBy, callerNamed } from "../call/call.ts";
-import { brokerTimeAt, foundTickets, ourTimeAt, timeOf } from "../desks/find-order.ts";
+import { brokerTimeAt, type Entry, foundTickets, ourTimeAt, timeOf } from "../desks/find-order.ts";
 import { lookUntil } from "../desks/looks.ts";
 import { addWarnings, noteFilled } from "../risk/filled.ts";
 import { findAmongOthers } from "../risk/lost-orders.ts";
@@ -83,28 +83,39 @@ export async function settle(rt: Runtime, row: ConditionalRow, ended: Ended): Pr
   const { key } = rt.account();
   const { order } = recordOf(readOutcome(ended.result));
   const isSent = ended.status === "sent" && typeof order === "number";
-  const { on, time } = isSent ? await whereSent(rt, row, order) : { on: key };
+  const { on, entry } = isSent ? await whereSent(rt, row, order) : { on: key };
   const now = rt.automations.get(row.id);
   if (now?.kind !== "conditional") return;
   const isKnown = recordOf(now.data.result).order === order && order !== undefined;
   if (isKnown && (now.status === "sent" || !on)) return;
-  if (on || now.status === "sent") rt.withAccount(on ?? key, () => settleHere(rt, now, ended, time));
+  if (on || now.status === "sent") rt.withAccount(on ?? key, () => settleHere(rt, now, ended, entry));
   else endUnfound(rt, now, ended);
 }
 
+/** What a broker tells of the moment at which an order left. */
+type SentEntry = Pick<SentAt, "brokerTime" | "isFill">;
+
 /** The account that has the order which the expert has sent, and since when; nothing if none does that is connected. */
-async function whereSent(rt: Runtime, row: ConditionalRow, ticket: number): Promise<{ on?: string; time?: number }> {
+async function whereSent(
+  rt: Runtime,
+  row: ConditionalRow,
+  ticket: number,
+): Promise<{ on?: string; entry?: SentEntry }> {
   const { key } = rt.account();
   // The expert told it from there.
   const time = stateOf(key).doneAt.get(row.id);
-  if (time !== undefined) return { on: key, time };
+  if (time !== undefined) return { on: key, entry: { brokerTime: time } };
+  const told = (entry: Entry): SentEntry => ({
+    brokerTime: timeOf(entry),
+    isFill: row.data.order.type !== "market" && !("time_setup" in entry),
+  });
   const entry = await entryOf(rt, row, ticket);
-  if (entry) return { on: key, time: timeOf(entry) };
+  if (entry) return { on: key, entry: told(entry) };
   const others = rt.online().filter((other) => other.key !== key);
   for (const other of others) {
     const look = rt.withAccount(other.key, () => entryOf(rt, row, ticket));
     const entry = await look.catch(() => undefined);
-    if (entry) return { on: other.key, time: timeOf(entry) };
+    if (entry) return { on: other.key, entry: told(entry) };
   }
   return {};
 }
@@ -121,9 +132,9 @@ function endUnfound(rt: Runtime, row: ConditionalRow, { result }: Ended): void {
 
 /**
  * Writes down, once, what the expert did with an order on this account. If the order was cancelled, refused or given up here
- * too late, it exists all the same, and the row must say so. `time`: the broker's, when it was sent.
+ * too late, it exists all the same, and the row must say so. `entry` tells when it was sent.
  */
-function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended, time?: number): void {
+function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended, entry?: SentEntry): void {
   const { key } = rt.account();
   const own = row.account ?? key;
   // An expert that has taken it along to another account doesn't speak for the one that keeps it on its own.
@@ -151,10 +162,11 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended,
   // What was refused unheard may have been so before its terminal went to this account.
   const isElsewhere = key !== own && (sent || doneAt !== undefined);
   const elsewhere = isElsewhere ? [because("conditional_elsewhere", { id: row.id, on: key, of: own, sent })] : [];
-  const sentAt = momentOf(rt, time);
+  const sentAt = momentOf(rt, entry);
   const triggered_at = new Date(sentAt?.at ?? Date.now()).toISOString();
   const done_on = key === own ? undefined : key;
-  const { error: _, why: __, fate: ___, ...data } = { ...row.data, runner: "ea" as const, triggered_at, done_on };
+  const ended = { runner: "ea", triggered_at, done_on, is_fill: sentAt?.isFill || undefined } as const;
+  const { error: _, why: __, fate: ___, ...data } = { ...row.data, ...ended };
   const away = [...(doneAt === undefined ? [because("conditional_while_away")] : []), ...elsewhere];
   // Each broker has its own clock.
   const at = key === own ? doneAt : undefined;
@@ -187,7 +199,7 @@ function settleHere(rt: Runtime, row: ConditionalRow, { status, result }: Ended,
     void noted.catch((error) => rt.log(`conditional ${row.id}: how it was filled can't be noted: ${errorText(error)}`));
   }
   if (status === "dry_run") tellUnsent(rt, row, [...away, because("simulation_on")], at);
-  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, sentAt?.at);
+  record(rt, row, status === "sent" ? "executed" : "dry_run", outcome, sentAt);
 }
 
 /**
@@ -270,10 +282,10 @@ function readOutcome(text: string): unknown {
 }
 
 /** The expert may have sent it weeks ago, while this program was closed. */
-function momentOf(rt: Runtime, brokerTime: number | undefined): SentAt | undefined {
+function momentOf(rt: Runtime, entry: SentEntry | undefined): SentAt | undefined {
   const clock = rt.bridge.brokerClock(rt.account().key);
-  if (brokerTime === undefined || !clock) return undefined;
-  return { brokerTime, at: ourTimeAt(brokerTime, { server_time: clock.time }, clock.readAt) };
+  if (!entry || !clock) return undefined;
+  return { ...entry, at: ourTimeAt(entry.brokerTime, { server_time: clock.time }, clock.readAt) };
 }
 
 /** A row that can't be written must not hide what happened to the order. */
@@ -282,11 +294,11 @@ function record(
   { id, created_by, client, data: { symbol, ea_params, order } }: ConditionalRow,
   outcome: AuditOutcome,
   detail: unknown,
-  at?: number,
+  { at, isFill }: Partial<SentAt> = {},
 ): void {
   try {
     const { guard } = rt.account();
-    const row = { id, symbol, request: ea_params ?? order, detail, at };
+    const row = { id, symbol, request: ea_params ?? order, detail, at, isFill };
     arrangedBy(callerNamed(created_by, client), () => guard.condRecord(outcome, row));
   } catch (error) {
     rt.log(`conditional ${id}: the audit log could not be written:`, errorText(error));

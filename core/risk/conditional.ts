@@ -24,6 +24,7 @@ export interface CondEnd {
   detail: unknown;
   /** When it was filled (ms), where the broker tells it: maybe hours before this program learned of it. */
   at?: number;
+  isFill?: boolean;
 }
 
 export function condRequest(guard: TradeGuard, order: NewOrder): CondOrder {

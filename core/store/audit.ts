@@ -99,6 +99,8 @@ export interface AuditRecord {
   account?: string | null;
   /** When it happened (ms), if that was long before the program learns of it. */
   at?: number;
+  /** Of an order that was to wait: `at` is when it was filled, and nobody knows when it was placed. */
+  isFill?: boolean;
 }
 
 interface OpenedOrder {

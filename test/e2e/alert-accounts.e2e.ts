@@ -84,3 +84,20 @@ test("an alert fires on its own account's prices and has the team trade there, w
   expect([...mine.account.positions.values()]).toMatchObject([{ volume: 0.01, comment: "tim#1" }]);
   expect([other.sent, third.sent]).toEqual([0, 0]);
 });
+
+test("the form of an alert opens while MT5 is away, and says that nobody watches it until then", async () => {
+  const { dataDir, port } = await freshData({ onboardingDone: true });
+  const terminal = await openTerminal({ port, login: 111 });
+  const { page } = await openProgram(dataDir);
+  await terminalConnected(page);
+  await page.evaluate("location.hash = '/pasar'");
+  await page.locator(".mk-alert-button:enabled").waitFor();
+  await page.locator(".chart-legends").waitFor({ state: "attached" });
+  await terminal.offline();
+  await until("its end", () => page.evaluate(async () => (await zuv.getStatus()).bridge.online === 0));
+  await page.locator(".mk-alert-button").click();
+  const form = page.getByRole("dialog");
+  await form.getByText("Akun 111 tidak terhubung: alert ini tidak dipantau").waitFor();
+  await form.getByRole("button", { name: "Buat alert", exact: true }).click();
+  await page.getByText(/^Alert dipasang: .* Akun 111 tidak terhubung/).waitFor();
+});

@@ -3,8 +3,22 @@ import { useNameByKey } from "../account/name-elsewhere.ts";
 import { alertConditions, type PriceAlert } from "./records.ts";
 import { useScriptTrouble } from "./script-trouble.ts";
 import { namesUnknownStudy } from "./texts.ts";
-import { accountOf, useWhyUnwatched } from "./watching.ts";
+import { accountOf, useIsWatching, useWhyUnwatched } from "./watching.ts";
 import { lineEndsText, lineGoneText } from "./words.ts";
+
+/** Of an account that isn't connected. `inEa`: its expert keeps a copy of the alert. */
+function awayText(label: string, inEa: boolean | undefined): string {
+  return inEa
+    ? t("Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.", { label })
+    : t("Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.", { label });
+}
+
+/** Why nobody will watch an alert of this account for now, if that is so. */
+export function useAwayText(account: string | undefined, inEa: boolean | undefined): string | undefined {
+  const nameByKey = useNameByKey();
+  const isWatching = useIsWatching(account);
+  return isWatching || account === undefined ? undefined : awayText(nameByKey(account), inEa);
+}
 
 type WhyUnwatched = ReturnType<typeof useWhyUnwatched>;
 
@@ -15,11 +29,8 @@ function useUnwatched(alert: PriceAlert, why: WhyUnwatched, inEa: boolean | unde
   if (why === "line") return lineGoneText();
   if (why === "end") return lineEndsText();
   const label = nameByKey(key);
-  if (why === "account" && inEa) {
-    return t("Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.", { label });
-  }
   return why === "account"
-    ? t("Akun {label} tidak terhubung: alert ini tidak dipantau sampai MT5-nya terhubung lagi.", { label })
+    ? awayText(label, inEa)
     : t("{symbol} tidak punya harga di akun {label}: alert ini tidak dipantau.", { symbol: alert.symbol, label });
 }
 

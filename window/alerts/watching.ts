@@ -50,4 +50,6 @@ export function whyUnwatched(
   return lines.every(({ drawing }) => drawings.some((one) => one.id === drawing && leadsOn(one))) ? undefined : "end";
 }
 
+export const useIsWatching = (account: string | undefined) => watching.usePart((now) => now.has(account));
+
 export const useWhyUnwatched = (alert: PriceAlert) => watching.usePart((now) => whyUnwatched(alert, now));

@@ -28,6 +28,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { offerTakeBack } from "../base/widgets/take-back.tsx";
+import { unreadText } from "../routines/saved.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { keepSet } from "../settings/held-orders.tsx";
 import { useOnlySimulates } from "../team/only-simulates.tsx";
@@ -205,7 +206,8 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
     const answer = await callTool("update_task", { id, paused, cancelled: true });
     if (!answer.ok) throw new Error(answer.error);
   };
-  const note = waits ? t(WAITS[waits]) : status !== "cancelled" && taskSkipNote(task);
+  const held = task.to_be_read !== undefined && unreadText();
+  const note = waits ? t(WAITS[waits]) : held || (status !== "cancelled" && taskSkipNote(task));
   return (
     <Row
       kind={t("Tugas terjadwal")}

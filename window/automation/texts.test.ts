@@ -86,7 +86,7 @@ test("a conditional order whose MT5 is away isn't told as one that waits", () =>
 test("a conditional order that was given up tells when, though it never left", () => {
   const expires_at = "2026-03-04T05:00:00Z";
   const when = (status: string, ended_at?: string) =>
-    conditionalWhen({ status, expires_at, triggered_at: undefined, ended_at });
+    conditionalWhen({ status, expires_at, triggered_at: undefined, filled_at: undefined, ended_at });
   expect([when("failed", "2026-03-02T05:00:00Z"), when("expired"), when("cancelled")]).toEqual([
     expect.stringMatching(/^tercatat .*2/),
     expect.stringMatching(/^berlaku sampai .*4/),

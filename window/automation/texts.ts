@@ -94,9 +94,10 @@ export const conditionalBlock = ({ status, why }: Pick<Conditional, "status" | "
 
 /** Says "noted", not "triggered": what the expert sent while this program was closed is only noted later. */
 export function conditionalWhen(
-  order: Pick<Conditional, "status" | "expires_at" | "triggered_at" | "ended_at">,
+  order: Pick<Conditional, "status" | "expires_at" | "triggered_at" | "filled_at" | "ended_at">,
 ): string {
-  const { status, expires_at, triggered_at, ended_at } = order;
+  const { status, expires_at, triggered_at, filled_at, ended_at } = order;
+  if (filled_at) return t("terisi {time}", { time: automationTimeText(filled_at) });
   const noted = triggered_at ?? ended_at;
   if (noted && status !== "pending") return t("tercatat {time}", { time: automationTimeText(noted) });
   const waited = status === "pending" || status === "expired";

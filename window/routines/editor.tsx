@@ -59,7 +59,7 @@ const ElsewhereQuestion = ({ account, onNo, onYes }: { account: AccountView; onN
   >
     <AccountWho a={account} lines="login" />
     <p>
-      {t("Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berjalan di sana.")}
+      {t("Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berlaku di sana.")}
     </p>
   </Dialog>
 );

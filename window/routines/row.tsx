@@ -8,7 +8,7 @@ import { StatusChip } from "../base/widgets/status-chip.tsx";
 import { scheduleText } from "../schedule/texts.ts";
 import { automationTimeText } from "../schedule/time-text.ts";
 import { playMark } from "./play.ts";
-import { byAiText, type RoutineView } from "./saved.ts";
+import { byAiText, type RoutineView, unreadText } from "./saved.ts";
 import { routineStepText } from "./steps.ts";
 
 const STEPS_TOLD = 4;
@@ -55,6 +55,7 @@ export function RoutineRow({ routine, playing, onPlay, onEdit, onDelete }: Routi
           {steps.length > STEPS_TOLD ? " … " : ". "}
           {lastPlayedText(routine.last_run)}
         </small>
+        {schedule?.to_be_read && !schedule.paused && <small className="warn">{unreadText()}</small>}
       </td>
       <td>{t("{n} langkah", { n: steps.length })}</td>
       <td>

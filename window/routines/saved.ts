@@ -16,6 +16,12 @@ export function byAiText({ created_by, updated_by, ai_prompt }: RoutineView): st
   return updated_by !== "user" || ai_prompt ? t("diubah AI") : undefined;
 }
 
+/** Of one whose schedule leaves it out until then. */
+export const unreadText = (): string =>
+  t(
+    "Tidak diputar pada waktunya sebelum Anda membaca permintaan AI di dalamnya: buka akun ini, lalu tekan Putar di Rutinitas.",
+  );
+
 export const isFull = (routines: readonly RoutineView[]): boolean => routines.length >= MAX_ROUTINES;
 
 export function useRoutineList(everyMs = 5000) {

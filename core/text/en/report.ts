@@ -449,6 +449,7 @@ export const report = {
   "Order bersyarat #{id}": "Conditional order #{id}",
   "Terkirim.": "Sent.",
   "Terkirim {time} (server).": "Sent {time} (server).",
+  "Terisi {time} (server).": "Filled {time} (server).",
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
   "Jam komputer dimundurkan": "The computer's clock was set back",

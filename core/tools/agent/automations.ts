@@ -14,6 +14,7 @@ import { type Standing, standingOrders } from "../../automation/sent-orders.ts";
 import { byAi, callerNamed, lastingName, theCall } from "../../call/call.ts";
 import { opening } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
+import { toBeRead } from "../routines/play.ts";
 import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
@@ -58,7 +59,8 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     created_by,
     ...(client && { client }),
     created_at,
-    triggered_at,
+    triggered_at: data.is_fill ? undefined : triggered_at,
+    filled_at: data.is_fill && triggered_at,
     ended_at,
     ...cancellerOf(row),
     note,
@@ -128,6 +130,7 @@ function shownTask(rt: Runtime, row: AutomationOf<"task">) {
     ...(changed_by && { changed_by }),
     routine: data.routine,
     ...(data.routine !== undefined && { asks_ai: askedByTask(rt, data) }),
+    ...(data.routine !== undefined && status === "pending" && toBeRead(rt, data.routine, account)),
     ...(data.from_routine !== undefined && { from_routine: data.from_routine }),
   };
 }

@@ -129,10 +129,19 @@ test("a schedule plays what an AI wrote with real money only once its user has r
   });
   const play = (by: Caller) => begin(by, () => core.call("run_routine", { name: "Gold" }), { arranged: true });
   for (const by of [iris, PROGRAM]) await expect(play(by)).rejects.toThrow("has yet to read");
+  // Its rows say so before its time.
+  const held = async () => {
+    const { schedule } = await core.call("list_routines", { name: "Gold" });
+    const { scheduled_tasks } = await core.call("list_automations", { only_waiting: true });
+    const [task] = scheduled_tasks.filter((one: { routine?: string }) => one.routine === "Gold");
+    return [schedule, task].map(({ to_be_read }) => to_be_read !== undefined);
+  };
+  expect(await held()).toEqual([true, true]);
   core.rt.setDryRun(true);
   expect(await play(PROGRAM)).toMatchObject({ completed: true });
   core.rt.setDryRun(false);
   await core.call("run_routine", { name: "Gold", read, twice: true });
+  expect(await held()).toEqual([false, false]);
   expect(await play(PROGRAM)).toMatchObject({ completed: true });
   await core.stop();
 });

@@ -66,8 +66,19 @@ export function promptOfAi(rt: Runtime, { steps, prompt_by: by, prompt_read, pro
 }
 
 /** Whether orders use real money on the call's account, and its user hasn't agreed to what an AI asks for there. */
-export const waitsToBeRead = (rt: Runtime, routine: Routine): boolean =>
+const waitsToBeRead = (rt: Runtime, routine: Routine): boolean =>
   realAccount(rt) !== undefined && promptOfAi(rt, routine)?.read === false;
+
+const TO_BE_READ =
+  'Its schedule does not play it yet: orders use real money on this account, and the user has yet to read the request that an AI wrote. Tell them to press "Putar" (English "Play") on it once, in Otomasi > Rutinitas, while this account is open.';
+
+/** For the schedule of a routine on this account: it leaves out each run until its user has read the routine's request. */
+export function toBeRead(rt: Runtime, name: string, account: string | null): { to_be_read?: string } {
+  const routine = rt.routines.get(name);
+  const isHeld =
+    routine && account && rt.accounts.has(account) && rt.withAccount(account, () => waitsToBeRead(rt, routine));
+  return isHeld ? { to_be_read: TO_BE_READ } : {};
+}
 
 /** Its user has just agreed to the request with which it ends, if an AI wrote that. */
 export function notePromptRead(rt: Runtime, routine: Routine): void {

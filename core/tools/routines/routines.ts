@@ -21,7 +21,7 @@ import { FROM_WINDOW, IN_WORDS } from "../listing.ts";
 import { noLonger } from "../no-longer.ts";
 import { defineTool, type Subject } from "../tool.ts";
 import { routineLeft } from "../work-left.ts";
-import { needRoutine, notePromptRead, playRoutine, promptOfAi, rulesOf, waitsToBeRead } from "./play.ts";
+import { needRoutine, notePromptRead, playRoutine, promptOfAi, rulesOf, toBeRead } from "./play.ts";
 import {
   correctHanded,
   mayMeanItsAccount,
@@ -40,6 +40,7 @@ const name = z.string().min(1).max(MAX_ROUTINE_NAME);
 function routineView(rt: Runtime, routine: Routine) {
   const { name, steps, pinned, created_by, updated_by, updated_at, last_run } = routine;
   const ai_prompt = promptOfAi(rt, routine);
+  const schedule = scheduleView(rt, name);
   return {
     name,
     steps: steps.map((step, at) => ({ n: at + 1, ...step, text: stepText(step) })),
@@ -50,7 +51,7 @@ function routineView(rt: Runtime, routine: Routine) {
     updated_by,
     updated_at,
     last_run,
-    schedule: scheduleView(rt, name),
+    schedule: schedule && { ...schedule, ...toBeRead(rt, name, schedule.account) },
   };
 }
 
@@ -72,9 +73,6 @@ function neededToSave(rt: Runtime, name: string, { steps, rules }: Pick<Routine,
   const needs: Need[] = neededFor(rt, name);
   return isOther || isOtherRule ? [...needs, "made" as const] : needs;
 }
-
-const TO_BE_READ =
-  'Its schedule does not play it yet: orders use real money on this account, and the user has yet to read the request that an AI wrote. Tell them to press "Putar" (English "Play") on it once, in Otomasi > Rutinitas.';
 
 /** For the answer to an AI that has saved over a routine: what is gone from it. */
 function replacedIn(old: Routine | undefined, routine: Routine) {
@@ -151,7 +149,7 @@ export const routineTools = [
       correctHanded(rt, routine.name, routine.steps);
       const saved = routineView(rt, routine);
       const changed = schedule && scheduleChange(schedule, timed, saved.schedule?.schedule);
-      const next = byAi() && saved.schedule && waitsToBeRead(rt, routine) && TO_BE_READ;
+      const next = byAi() && saved.schedule?.to_be_read;
       return { ...saved, ...replacedIn(old, routine), ...changed, ...(next && { next }) };
     },
   }),

@@ -58,10 +58,10 @@ export const marketChart = {
   "Zona {n}": "Zone {n}",
   Resisten: "Resistance",
   "Alert garis dihapus.": "Line alert deleted.",
-  "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis. Dipantau selama aplikasi terbuka.":
-    "Line alert set: fires once when a {tf} candle closes on the other side of the line. Watched while the app is open.",
-  "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis (dihitung dari titik pertama garis ke kanan). Dipantau selama aplikasi terbuka.":
-    "Line alert set: fires once when a {tf} candle closes on the other side of the line (measured from the line's first point to the right). Watched while the app is open.",
+  "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis.":
+    "Line alert set: fires once when a {tf} candle closes on the other side of the line.",
+  "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis (dihitung dari titik pertama garis ke kanan).":
+    "Line alert set: fires once when a {tf} candle closes on the other side of the line (measured from the line's first point to the right).",
   "Setiap tick belum aktif: {reason} Harga diperbarui tiap 250 ms.":
     "Every tick is not active yet: {reason} Prices update every 250 ms.",
   "{tf} tidak bisa dimuat: {error} Chart masih menampilkan timeframe sebelumnya.":

@@ -718,12 +718,12 @@ export const marketTrading = {
     "ZUV keeps trying while it is open. The EA's answer: {error}",
   "EA di MT5 belum mendapat perubahan ini. ZUV baru bisa memasangnya bila terbuka saat MT5 itu tersambung lagi.":
     "The EA in MT5 doesn't have this change yet. ZUV can only set it there if it is open when that MT5 is connected again.",
-  "Alert diubah: {title}. Dipantau selama aplikasi berjalan.":
-    "Alert changed: {title}. Watched while the app is running.",
+  "Alert diubah: {title}.": "Alert changed: {title}.",
   "Alert diubah: {title}. Masih dijeda.": "Alert changed: {title}. Still paused.",
   "Setelah disimpan, alert ini aktif lagi.": "Once saved, this alert is active again.",
-  "Alert dipasang: {title}. Dipantau selama aplikasi berjalan.":
-    "Alert set: {title}. Watched while the app is running.",
+  "Alert dipasang: {title}.": "Alert set: {title}.",
+  "Dipantau selama aplikasi berjalan.": "Watched while the app is running.",
+  "Belum dipantau: MT5 belum terhubung.": "Not watched yet: MT5 is not connected.",
   "Ubah alert di {symbol}": "Edit the alert on {symbol}",
   "Buat alert di {symbol}": "Create an alert on {symbol}",
   Kondisi: "Condition",

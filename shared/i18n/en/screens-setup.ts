@@ -83,8 +83,10 @@ export const screensSetup = {
   "Hapus rutinitas ini, juga jadwalnya di {label}?": "Delete this routine, and its schedule on {label}?",
   "Simpan juga untuk akun {label}?": "Save for account {label} too?",
   "Simpan untuk {label}": "Save for {label}",
-  "Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berjalan di sana.":
-    "This routine is scheduled on that account, not on the one you have open. Your changes will run there.",
+  "Rutinitas ini terjadwal di akun itu, bukan di akun yang sedang Anda buka. Perubahannya berlaku di sana.":
+    "This routine is scheduled on that account, not on the one you have open. Your changes count there.",
+  "Tidak diputar pada waktunya sebelum Anda membaca permintaan AI di dalamnya: buka akun ini, lalu tekan Putar di Rutinitas.":
+    "Not played at its time until you have read the AI's request in it: open this account, then press Play in Routines.",
   "Putar juga di akun {label}?": "Play on account {label} too?",
   "Putar di {label}": "Play on {label}",
   "Putar {name}?": "Play {name}?",
@@ -348,6 +350,7 @@ export const screensSetup = {
   "Ubah jadwal": "Change schedule",
   "Jalankan sekarang": "Run now",
   "tercatat {time}": "recorded {time}",
+  "terisi {time}": "filled {time}",
   "Tugas yang meminta AI dikerjakan AI di Terminal. Bila belum ada yang siap, ZUV memulai satu. Jawabannya muncul di sana.":
     "A task that asks the AI is done by an AI in the Terminal. If none is ready, ZUV starts one. Its answer appears there.",
   "AI di Terminal hanya menyiapkan order. Order dari tugas itu, juga untuk menutup posisi, menunggu klik Anda di slip dan tidak terkirim selama Anda pergi.":

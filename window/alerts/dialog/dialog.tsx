@@ -10,6 +10,7 @@ import { Dialog } from "../../base/widgets/dialog.tsx";
 import { enterAlone } from "../../base/widgets/enter-alone.ts";
 import { Restored } from "../../base/widgets/restored.tsx";
 import { useEaCopied } from "../ea/copies.ts";
+import { useAwayText } from "../obstacle.ts";
 import { AlertStateChip } from "../state-chip.tsx";
 import { priceAlerts } from "../store.ts";
 import { useTelegramStatus } from "../telegram-status.ts";
@@ -62,6 +63,8 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
   const mainButton = edit ? t("Simpan") : t("Buat alert");
   const isCopied = useEaCopied();
   const inEa = (edit ? isCopied(edit) : form.eaCopy) && eaCanKeep(form, choices, bid);
+  // A new one gets its copy only once the expert is back.
+  const unwatched = useAwayText(account, edit && inEa);
 
   // If this dialog is closed while the expert is asked, it must not close the dialog that came after it.
   const shown = useRef(false);
@@ -117,6 +120,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
     }
     const circumstances = {
       ...{ bid, telegramReady: telegramReady(telegram), now: Date.now() },
+      unwatched,
       enterAlone: enterAlone(mainButton),
     };
     const { ok, text } = await submitAlertDialog(form, choices, circumstances);
@@ -155,10 +159,11 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
         {(edit?.state === "fired" || edit?.state === "expired") && t("Setelah disimpan, alert ini aktif lagi.")}{" "}
         {edit?.state === "paused" ? (
           <AlertStateChip state="paused" />
-        ) : inEa ? (
-          t("Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.")
         ) : (
-          t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")
+          (unwatched ??
+          (inEa
+            ? t("Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.")
+            : t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")))
         )}
       </p>
       <Button onClick={close}>{t("Batal")}</Button>

@@ -46,6 +46,13 @@ beforeEach(() => {
   vi.mocked(callTool).mockReset();
 });
 
+test("an alert that nobody watches for now isn't told as watched", async () => {
+  const saved = (unwatched?: string) =>
+    submitAlertDialog(firstForm(gold), gold, { bid: undefined, telegramReady: false, now: NOW, unwatched });
+  expect((await saved()).text).toContain("Dipantau selama aplikasi berjalan.");
+  expect((await saved("MT5 is away.")).text).toBe("Alert dipasang: XAUUSD Melintas 2.000,00. MT5 is away.");
+});
+
 test.each<[Partial<ConditionRowForm>, object | RegExp]>([
   [{ price: "1,5" }, { op: "cross", price: 1.5 }],
   [{ price: "2.350,50" }, { op: "cross", price: 2350.5 }],

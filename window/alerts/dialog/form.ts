@@ -174,6 +174,8 @@ interface Circumstances {
   /** Telegram is offered, and a bot is stored. */
   telegramReady: boolean;
   now: number;
+  /** Why nobody watches it for now. */
+  unwatched?: string;
   /** What to say to an Enter that isn't enough for an alert which may end in orders. */
   enterAlone?: string;
 }
@@ -252,10 +254,9 @@ export async function submitAlertDialog(
   // Who takes the team off an alert, or changes a paused one, may think that nothing is on its way any more.
   const goesOn = isPaused || !opensTeamCase(alert) ? await caseGoesOnText(alert) : undefined;
   if (isPaused) return { ok: true, text: joined(" ", t("Alert diubah: {title}. Masih dijeda.", { title }), goesOn) };
-  const done = edit
-    ? t("Alert diubah: {title}. Dipantau selama aplikasi berjalan.", { title })
-    : t("Alert dipasang: {title}. Dipantau selama aplikasi berjalan.", { title });
-  const saved = joined(" ", done, willWaitText(alert, circumstances.bid), goesOn);
+  const done = edit ? t("Alert diubah: {title}.", { title }) : t("Alert dipasang: {title}.", { title });
+  const watched = circumstances.unwatched ?? t("Dipantau selama aplikasi berjalan.");
+  const saved = joined(" ", done, watched, willWaitText(alert, circumstances.bid), goesOn);
   const copy = form.eaCopy && eaCopyOf(form, choices, circumstances.bid);
   if (!copy) return { ok: true, text: joined(" ", saved, copyLagsText(alert.id)) };
   const { account } = choices;

@@ -277,6 +277,44 @@ test.each([
   expect(priceAlerts.get()).toMatchObject([after]);
 });
 
+test("a channel that the bid has left, entered or passed through while nobody watched is told after", async () => {
+  const minutes: (number | number[])[] = [1, 1, 1];
+  const answer = zuv.tool.getMockImplementation()!;
+  zuv.tool.mockImplementation(async (name, args) =>
+    name === "get_candles" ? { ok: true, data: { candles: candlesOf(minutes) } } : answer(name, args),
+  );
+  watcher = new AlertWatcher("mine", new Wicks("mine"));
+  const [around, above, far] = [
+    { price: 1.1, price2: 0.9 },
+    { price: 1.2, price2: 1.15 },
+    { price: 1.6, price2: 1.5 },
+  ];
+  watch(
+    { id: "left", op: "exit", ...around },
+    { id: "outside", op: "outside", ...around },
+    { id: "entered", op: "enter", ...above },
+    { id: "inside", op: "inside", ...above },
+    { id: "not left", op: "exit", price: 2, price2: 0.5 },
+    { id: "through", op: "enter", ...far },
+    { id: "over", op: "enter", price: 1.8, price2: 1.75 },
+  );
+  await passAt(1);
+  minutes.push([1, 1.3, 1, 1], 1);
+  await passAt(1, 1_800_000);
+  const told = () => alertLog.get().map(({ alert, price }) => [alert, price]);
+  const first = [
+    ["left", 1.3],
+    ["outside", 1.3],
+    ["entered", 1.2],
+    ["inside", 1.2],
+  ];
+  expect(told().sort()).toEqual([...first].sort());
+  expect(alertLog.get()[0].text).toContain("saat ZUV tidak memantau");
+  minutes.push([1, 1.7, 1, 1.7], 1.9);
+  await passAt(1.9, 1_800_000);
+  expect(told().sort()).toEqual([...first, ["through", 1.6]].sort());
+});
+
 test("an alert whose time was up before anybody looked again tells what came before its end, and nothing after", async () => {
   const closes = [1, 1, 1];
   const answer = zuv.tool.getMockImplementation()!;

@@ -3,7 +3,14 @@ import { secondsOfTime } from "../../base/chart/candle-time.ts";
 import { isFresh } from "../../base/clocks.ts";
 import { callTool } from "../../base/data/call-tool.ts";
 import { CANDLE_PAGE } from "../../candles/candle-history.ts";
-import { type AlertCondition, hasExpired, isPlainPriceAlert, type PriceAlert } from "../records.ts";
+import {
+  type AlertCondition,
+  channelEdges,
+  hasExpired,
+  isChannelOp,
+  isPlainPriceAlert,
+  type PriceAlert,
+} from "../records.ts";
 import { forEachFew } from "./few-at-once.ts";
 
 const REUSE_MS = 20_000;
@@ -13,18 +20,30 @@ const MINUTE_MS = 60_000;
 /** A month of the market. */
 const MOST_MINUTES = 30_000;
 
-/** What fires when the bid comes to the level from below, and from above. */
-const RISING: readonly AlertCondition["op"][] = ["cross", "cross_up", "gt"];
-const FALLING: readonly AlertCondition["op"][] = ["cross", "cross_down", "lt"];
+/** Where the bid stands: of a level, or of a channel, which alone it can be within. */
+type Side = "below" | "within" | "above";
+
+/** What fires when the bid leaves this side. */
+const FIRES_FROM: Record<Side, readonly AlertCondition["op"][]> = {
+  below: ["cross", "cross_up", "gt", "enter", "inside"],
+  within: ["exit", "outside"],
+  above: ["cross", "cross_down", "lt", "enter", "inside"],
+};
 
 interface Stand {
-  isBelow: boolean;
+  side: Side;
   /** The newest minute, as it was when the candles were first read since the bid stands on this side. */
   from?: Candle;
 }
 
 /** A firing, too, begins anew. */
-const standKey = ({ id, op, price, count }: PriceAlert) => [id, op, price, count].join(" ");
+const standKey = ({ id, op, price, price2, count }: PriceAlert) => [id, op, price, price2, count].join(" ");
+
+function sideOf(alert: PriceAlert, bid: number): Side {
+  const { low, high } = channelEdges(alert);
+  if (bid < low) return "below";
+  return isChannelOp(alert.op) && bid <= high ? "within" : "above";
+}
 
 /**
  * Finds the levels that the bid has met and left again between two passes: in the news that takes less than a second, and
@@ -62,11 +81,11 @@ export class Wicks {
     now: number,
     { serverOffsetHours: ahead = Number.NaN }: StudyEnv = {},
   ): Promise<void> {
-    const alerts = watched.filter((alert) => isPlainPriceAlert(alert) && [...RISING, ...FALLING].includes(alert.op));
+    const alerts = watched.filter(isPlainPriceAlert);
     // Where an alert begins to wait, the minutes are read at once: the line may be cut before the next reading.
     const begins = (alert: PriceAlert) => {
       const [bid, was] = [bids.get(alert.symbol), this.#stands.get(standKey(alert))];
-      return bid !== undefined && (!was?.from || was.isBelow !== bid < alert.price);
+      return bid !== undefined && (!was?.from || was.side !== sideOf(alert, bid));
     };
     const beginning = new Set(alerts.filter(begins).map(({ symbol }) => symbol));
     // What it did while nobody watched is told as such only now.
@@ -87,17 +106,18 @@ export class Wicks {
         if (was) this.#stands.set(key, was);
         continue;
       }
-      const isBelow = bid < alert.price;
-      const stays = was?.isBelow === isBelow;
+      const side = sideOf(alert, bid);
+      const stays = was?.side === side;
+      // From one side of a channel to the other, the bid itself doesn't tell whether it was within.
+      const isAcross = isChannelOp(alert.op) && ![was?.side, side].includes("within");
       const isOver = hasExpired(alert, now);
       const isInTime = ({ time }: Candle) => 1000 * (secondsOfTime(time) - ahead * 3600) < (alert.expires ?? 0);
       const candles = isOver ? minutes.candles.filter(isInTime) : minutes.candles;
-      const far = was && (stays || isOver) ? furthest(was, candles) : undefined;
-      const isMet = far !== undefined && (was?.isBelow ? far >= alert.price : far <= alert.price);
+      const met = was && (stays || isAcross || isOver) ? metFrom(was, alert, candles) : undefined;
       if (was && minutes.isCut && minutes.at === now) this.#onlySeen.set(key, minutes.candles.length);
-      if (isMet && (was?.isBelow ? RISING : FALLING).includes(alert.op)) this.#met.set(key, far);
+      if (was && met !== undefined && FIRES_FROM[was.side].includes(alert.op)) this.#met.set(key, met);
       const newest = minutes.at === now ? minutes.candles.at(-1) : undefined;
-      this.#stands.set(key, { isBelow, from: (stays && !isMet && was?.from) || newest });
+      this.#stands.set(key, { side, from: (stays && met === undefined && was?.from) || newest });
     }
   }
 
@@ -126,11 +146,21 @@ export class Wicks {
   }
 }
 
-function furthest({ isBelow, from }: Stand, candles: readonly Candle[]): number | undefined {
+/** How far the bid went from the side on which it stood, if that is beyond its edge; into a channel, no further than through it. */
+function metFrom({ side, from }: Stand, alert: PriceAlert, candles: readonly Candle[]): number | undefined {
   if (!from) return undefined;
-  const went = ({ high, low }: Candle) => (isBelow ? high : -low);
-  const later = candles.filter((one) => one.time > from.time || (one.time === from.time && went(one) > went(from)));
-  if (later.length === 0) return undefined;
-  const far = Math.max(...later.map(went));
-  return isBelow ? far : -far;
+  const { low, high } = channelEdges(alert);
+  const [rising, falling] = [later(from, candles, (one) => one.high), later(from, candles, (one) => -one.low)];
+  const [up, down] = [Math.max(...rising.map((one) => one.high)), Math.min(...falling.map((one) => one.low))];
+  if (side === "within") return up > high ? up : down < low ? down : undefined;
+  if (side === "below" ? up < low : down > high) return undefined;
+  const far = side === "below" ? up : down;
+  if (!isChannelOp(alert.op)) return far;
+  // A gap may have led over it.
+  const isWithin = (side === "below" ? rising : falling).some((one) => one.high >= low && one.low <= high);
+  return isWithin ? Math.min(high, Math.max(low, far)) : undefined;
 }
+
+/** The candles since `from`, and that one if the bid has gone further in it since. */
+const later = (from: Candle, candles: readonly Candle[], went: (one: Candle) => number) =>
+  candles.filter((one) => one.time > from.time || (one.time === from.time && went(one) > went(from)));

@@ -16,7 +16,7 @@ const task = (id: number, prompt: string, fields: Partial<Task>): Task => ({
 const conditional = (id: number, fields: Partial<Conditional>): Conditional => ({
   ...{ id, status: "pending", runs_in: "mt5", symbol: "XAUUSD", created_by: "terminal", created_at: inHours(-3) },
   ...{ expires_at: inHours(2), note: undefined, error: undefined, fate: undefined, result: undefined },
-  ...{ triggered_at: undefined, ended_at: undefined },
+  ...{ triggered_at: undefined, filled_at: undefined, ended_at: undefined },
   condition: { type: "close_above", level: 2400, timeframe: "H1" },
   order: { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.04, sl: 2388.5, tp: 2430, comment: "" },
   ...fields,

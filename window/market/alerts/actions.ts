@@ -8,6 +8,7 @@ import { copyLagsText } from "../../alerts/ea/copies.ts";
 import { offerAlertBack } from "../../alerts/offer-back.ts";
 import { hasExpired, newAlertId, newAlertRecord, type PriceAlert } from "../../alerts/records.ts";
 import { addAlert, patchAlert, priceAlerts } from "../../alerts/store.ts";
+import { isWatching } from "../../alerts/watching.ts";
 import { willWaitText } from "../../alerts/will-wait.ts";
 import { notStoredText } from "../../alerts/words.ts";
 import { formatNumber } from "../../base/format.ts";
@@ -103,7 +104,10 @@ export function toggleLineAlert(chart: Pick<MenuScope, "symbol" | "digits" | "pl
   const alert = newAlertRecord({ id: newAlertId(), symbol, tf: plan.id, digits, cond, account, now: Date.now() });
   const note =
     drawing.kind === "extended"
-      ? "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis. Dipantau selama aplikasi terbuka."
-      : "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis (dihitung dari titik pertama garis ke kanan). Dipantau selama aplikasi terbuka.";
-  tell(addAlert(alert), t(note, { tf: plan.label }));
+      ? "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis."
+      : "Alert garis dipasang: berbunyi sekali saat candle {tf} tutup di seberang garis (dihitung dari titik pertama garis ke kanan).";
+  const watched = isWatching(account)
+    ? t("Dipantau selama aplikasi berjalan.")
+    : t("Belum dipantau: MT5 belum terhubung.");
+  tell(addAlert(alert), joined(" ", t(note, { tf: plan.label }), watched));
 }

@@ -6,7 +6,7 @@ import { useApp } from "../../base/app-context.ts";
 import { useAccountKey } from "../../base/state/account-key.ts";
 import { noteLastingDeed } from "../../base/state/lasting-deed.ts";
 import { useLiveQuote } from "../../candles/quote-store.ts";
-import { useMarket } from "../context.tsx";
+import { useMarket, useMarketCandles } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
 import { setNote } from "../messages.ts";
 import { useMarketStudies } from "../studies/context.tsx";
@@ -30,6 +30,7 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
   const { mode: scale } = priceScaleOf(symbol).use();
   const account = useAccountKey();
   const bid = useBid();
+  const { data: shown, stale } = useMarketCandles().candles;
   if (edit && !isOfChart(edit, market)) return draftOfAlert(edit);
   const lines = lineChoices(drawings, { kind, scale }, edit && alertDrawnLines(edit));
   const sources = !edit || edit.tf === plan.id ? sourceChoices(studies, plan.id, kind) : [];
@@ -38,7 +39,8 @@ function useDraft({ price, edit, symbol: asked }: AlertRequest): AlertDialogDraf
     const known = facts && alertAccountMatches(edit, account) ? lines : undefined;
     return { ...draftOfAlert(edit), sources, lines: known, price: edit.line ? (bid ?? 0) : edit.price };
   }
-  const level = price ?? bid;
+  // While MT5 is away, the chart still shows where the price was.
+  const level = price ?? bid ?? (stale ? undefined : shown?.candles.at(-1)?.close);
   if (asked !== symbol || !facts || level === undefined) return undefined;
   return { symbol, tf: plan.id, digits: facts.digits, price: level, isAtPrice: price !== undefined, sources, lines };
 }
