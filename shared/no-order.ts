@@ -249,9 +249,11 @@ const BUY =
   "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\\?)";
 const OPEN_ONE =
   "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:orders?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
+const AT_TIMES =
+  "(?:(?:se)?tiap|every|each|besok|tomorrow)(?: (?:hari|pagi|siang|sore|malam|minggu|jam|pukul|senin|selasa|rabu|kamis|jumat|day|morning|evening|night|week|hour|\\w+day|at|\\d[\\d.:]*(?:am|pm)?))*";
 /** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
 const ASKS_ENTRY = new RegExp(
-  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|${AT_TIMES}|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
 );
 
 const CAN_YOU =
@@ -348,6 +350,17 @@ export function wantsNoOrder(request: string): boolean {
 /** Whether a text that is about an order of this side forbids that side. */
 export const forbidsSide = (side: keyof typeof NO_SIDE, text: string): boolean =>
   sentencesOf(spelled(text)).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
+
+/**
+ * Whether scheduled work wants no new order. `words`: what its user had written when an AI put it in its own: that one's "if it
+ * rises, buy" doesn't outweigh their "just tell me", or "don't buy".
+ */
+export function workWantsNoOrder(work: string, words = ""): boolean {
+  if (wantsNoOrder(`${words}\n${work}`)) return true;
+  const own = withoutOthers(spelled(words));
+  const { sides } = aimOf(spelled(work).replace(FORBIDDEN, " "));
+  return onlyToBeTold(linesOf(own).join(". ")) || sides.some((side) => forbidsSide(side, own));
+}
 
 /** "Yes, gold" answers what was asked back, and asks for nothing by itself. */
 const MAX_ANSWER = 4;

@@ -98,7 +98,10 @@ test.each([
 });
 
 test.each([
-  [{ about: { action: "close", symbol: "EURUSD", ticket: 23 } }, /di EURUSD dan .*: order pending 1, order bersyarat 1\. /],
+  [
+    { about: { action: "close", symbol: "EURUSD", ticket: 23 } },
+    /di EURUSD dan .*: order pending 1, order bersyarat 1\. /,
+  ],
   [{ about: { action: "close", symbol: "EURUSD", ticket: 23 }, stays_open: 0.1 }, /^$/],
   [{ about: { action: "close", symbol: "XAUUSD", ticket: 21 } }, /^$/],
   [{ about: { action: "close_many", symbol: "XAUUSD" }, tickets: [21, 22] }, /di XAUUSD dan .*: order pending 2, /],

@@ -74,11 +74,7 @@ export function SlipStillWaiting({ preview, cancels = [], account, isOver }: Sli
     ? automations?.armed.find((one) => one.account === account)
     : { conditional_orders: automations?.conditional_orders.filter(isMeant).length };
   // Its preview has told of those that the team cancels.
-  const { waiting } = waitingAfter(
-    pending?.orders ?? [],
-    positions ? closed.tickets : [],
-    positions ?? [],
-  );
+  const { waiting } = waitingAfter(pending?.orders ?? [], positions ? closed.tickets : [], positions ?? []);
   const orders = waiting.filter(isMeant);
   const left = isOver ? orders : withoutEnded(preview, orders);
   const alerts = account && isAll ? alertsForTeam(account) : 0;

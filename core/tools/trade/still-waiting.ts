@@ -32,7 +32,8 @@ export async function stillWaiting(
     .broker.getPendingOrders()
     .then(
       (orders) =>
-        orders.filter((order) => isAmong(symbols, order) && !ending.some(({ ticket }) => ticket === order.ticket)).length,
+        orders.filter((order) => isAmong(symbols, order) && !ending.some(({ ticket }) => ticket === order.ticket))
+          .length,
       () => "not known: see get_pending_orders",
     );
   const conditionals = conditionalsWaiting(rt, ...symbols);
@@ -50,7 +51,9 @@ export async function waitingAfter(rt: Runtime, closing: readonly number[], ofAl
     const [positions, ending] = await Promise.all([broker.getPositions(), ordersEnding(guard, closing)]);
     const left = positions.filter(({ ticket }) => !closing.includes(ticket));
     if (ofAll || left.length === 0) return [await stillWaiting(rt, [], ending)];
-    const flat = positions.map(({ symbol }) => symbol).filter((symbol) => left.every((other) => other.symbol !== symbol));
+    const flat = positions
+      .map(({ symbol }) => symbol)
+      .filter((symbol) => left.every((other) => other.symbol !== symbol));
     return flat.length > 0 ? [await stillWaiting(rt, flat, ending)] : [];
   };
   // What can't be read is no reason to keep anybody from closing.
