@@ -351,17 +351,6 @@ export function wantsNoOrder(request: string): boolean {
 export const forbidsSide = (side: keyof typeof NO_SIDE, text: string): boolean =>
   sentencesOf(spelled(text)).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
 
-/**
- * Whether scheduled work wants no new order. `words`: what its user had written when an AI put it in its own: that one's "if it
- * rises, buy" doesn't outweigh their "just tell me", or "don't buy".
- */
-export function workWantsNoOrder(work: string, words = ""): boolean {
-  if (wantsNoOrder(`${words}\n${work}`)) return true;
-  const own = withoutOthers(spelled(words));
-  const { sides } = aimOf(spelled(work).replace(FORBIDDEN, " "));
-  return onlyToBeTold(linesOf(own).join(". ")) || sides.some((side) => forbidsSide(side, own));
-}
-
 /** "Yes, gold" answers what was asked back, and asks for nothing by itself. */
 const MAX_ANSWER = 4;
 const isAnswer = (text: string) => plain(text).split(" ").length <= MAX_ANSWER;
@@ -398,6 +387,17 @@ export function stillWanted(said: readonly string[]): string[] {
   return left.filter(
     (text, at) => at >= newest || LATER.test(text) || !wantsNoOrder(text) || wantsNoOrder(`buy\n${text}`),
   );
+}
+
+/**
+ * Whether scheduled work wants no new order. `words`: what its user had written when an AI put it in its own: that one's "if it
+ * rises, buy" doesn't outweigh their "just tell me", or "don't buy".
+ */
+export function workWantsNoOrder(work: string, words = ""): boolean {
+  if (wantsNoOrder(`${words}\n${work}`)) return true;
+  const own = withoutOthers(spelled(stillWanted(words.split("\n")).join("\n")));
+  const { sides } = aimOf(spelled(work).replace(FORBIDDEN, " "));
+  return onlyToBeTold(linesOf(own).join(". ")) || sides.some((side) => forbidsSide(side, own));
 }
 
 const IT = "(?:it|this|that|the order|ini|itu)\\b";

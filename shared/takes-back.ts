@@ -7,7 +7,7 @@ const STEMS =
   "(?:(?:non ?aktif|mati|(?:b(?:er)?)?henti|brenti|akhir|sudah|udah|off)(?:kan|in|i|an)|(?:batal|hapus|copot|cabut|buang|bubar|jeda|tunda|cancel|skip|pause|delete|disable)(?:kan|in|i|an|l?e?d)?)";
 const ENDS_IT = `(?:di[ -]?|me(?:m|n|ng|nge)?|nge?|ke)?${STEMS}`;
 /** "Turn it off", "switch off the morning one". */
-const OFF = "(?:turn|switch|shut|call)(?:ed|ing)?(?: [\\w']+){0,4} (?:off|down)|(?:turn|switch|shut) (?:off|down)";
+const OFF = "(?:turn|switch|shut)(?:ed|ing)?(?: [\\w']+){0,4} off|shut(?: \\w+)? down|call(?:ed)? (?:\\w+ )?off";
 
 /**
  * "Don't forget" and "don't cancel it" want it to go on, "why didn't you" and "should I hold it?" ask, and a line on the chart can

@@ -52,4 +52,6 @@ test.each([
   "Saya sudah memeriksa grafiknya.",
   "I've checked your positions, and I have analyzed the trend.",
   "I have a question.",
+  "I need to know your lot first.",
+  "Saran itu sudah saya berikan di atas.",
 ])("%j claims nothing", (answer) => expect(claimsDeed(answer, false)).toBe(false));

@@ -3,13 +3,13 @@ import { takenBack } from "../../shared/takes-back.ts";
 
 /** What only looks or tells changes nothing: "I've checked your gold". */
 const LOOKED =
-  "(?:look|check|review|read|analy[sz]|explain|list|mention|notic|compar|calculat|estimat|consider|includ|summari[sz]|search|answer|describ|show|assum|us|tri|ask|not)ed\\b";
+  "(?:look|check|review|read|analy[sz]|explain|list|mention|notic|compar|calculat|estimat|consider|includ|summari[sz]|search|answer|describ|show|assum|us|tri|ask|not|ne|inde|recommend|suggest|want|expect|receiv|learn|talk|discuss|refer|fail|outlin|highlight|provid)ed\\b";
 const DID = `(?!${LOOKED})(?:\\w{2,}ed|sent|set|put|cut|shut|bought|sold|made|taken|undone|begun|started)\\b`;
 const LIHAT =
-  "(?:lihat|cek|periksa|baca|jelas|analis|hitung|banding|sebut|rangkum|ringkas|sampai|cari|tulis|jawab|bahas|coba|tanya|pahami|mengerti|tampil|tunjuk|bilang|pelajari|pertimbang|duga|perkira)";
+  "(?:lihat|cek|periksa|baca|jelas|analis|hitung|banding|sebut|rangkum|ringkas|sampai|cari|tulis|jawab|bahas|coba|tanya|pahami|mengerti|tampil|tunjuk|bilang|pelajari|pertimbang|duga|perkira|temu|dapat|beri|urai|papar|informasi|kabar|ketahu|terima|miliki|amat)";
 const PASANG = `(?!(?:di)?${LIHAT})(?:\\w{2,}(?:kan|i|in)|kirim|pasang|buka|pindah|geser|ubah|atur|tutup|batal|hapus|beli|jual|jeda|stop|buat|catat|simpan)\\b(?! (?:dulu|nanti)\\b)`;
 const MEMASANG =
-  "(?!me(?:lihat|ng?e?cek|meriksa|mbaca|njelas|nganalis|nghitung|mbanding|nyebut|rangkum|ringkas|nyampai|ncari|nulis|njawab|mbahas|ncoba|nanya|mahami|ngerti|nampil|nunjuk|mpelajari|mpertimbang|nduga|mperkira|miliki|masuki|ncapai|lewati|nyentuh)\\w*)me\\w{4,}";
+  "(?!me(?:lihat|ng?e?cek|meriksa|mbaca|njelas|nganalis|nghitung|mbanding|nyebut|rangkum|ringkas|nyampai|ncari|nulis|njawab|mbahas|ncoba|nanya|mahami|ngerti|nampil|nunjuk|mpelajari|mpertimbang|nduga|mperkira|miliki|masuki|ncapai|lewati|nyentuh|mberi|nemu|ndapat|nguraikan|maparkan|nginformasi|ngetahui|nerima|ngamati|mantau|nunggu)\\w*)me\\w{4,}";
 const ORDER =
   "(?<!\\bno )\\b(?:stops?|sl|tp|take profits?|targets?|orders?|positions?|posisi|trading|alerts?|alarms?|tasks?|schedules?|watch(?:es)?|tugas|jadwal|pantauan|pengingat)\\b[^.!?\\n]{0,40}";
 const SUDAH = "(?:sudah|telah|berhasil)";
