@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { wantsNoOrder, withoutSent } from "./no-order.ts";
+import { wantsNoOrder, withoutSent, workWantsNoOrder } from "./no-order.ts";
 
 test.each([
   "Hanya analisa, tanpa order",
@@ -392,3 +392,22 @@ test.each([
 ])("%j outlasts the order that was sent", (wish, ...said) =>
   expect(withoutSent([wish, ...said]).filter(Boolean)).toEqual([wish]),
 );
+
+test.each<[string, boolean]>([
+  ["Tiap pagi jam 7 cek emas, jangan beli", true],
+  ["Tiap pagi jam 7 cek emas, kabarin aja ya", true],
+  ["Tiap pagi infoin aja bagus apa nggak buat beli", true],
+  ["Tiap pagi cek emas, kasih tau aja", true],
+  ["Check gold every morning, don't buy", true],
+  ["Tiap pagi jam 7 cek emas, kalau naik beli 0,01", false],
+  ["Tiap pagi beli emas 0,01, kabarin ya", false],
+  ["Tiap pagi beli emas 0,01, jangan beli perak", false],
+  ["Kabari harga emas\nJadwalkan beli emas tiap pagi jam 7", false],
+  ["Tunjukkan posisi saya\nTolong atur tiap pagi beli 0,01 emas", false],
+  ["Show me my positions\nSchedule a gold buy every morning", false],
+  ["Kabari harga emas\nSetiap jam 7 cek emas lalu beli 0,01", false],
+  ["Bisa cek emas tiap pagi dan beli kalau bagus?", false],
+])("asked for with %j, a task that an AI has put in its own words wants no order: %s", (words, none) => {
+  const work = "Cek tren emas (XAUUSD). Bila trennya naik, beli 0,01 lot dengan SL 10 dolar.";
+  expect(workWantsNoOrder(work, words)).toBe(none);
+});

@@ -249,9 +249,11 @@ const BUY =
   "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\\?)";
 const OPEN_ONE =
   "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:orders?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
+const AT_TIMES =
+  "(?:(?:se)?tiap|every|each|besok|tomorrow)(?: (?:hari|pagi|siang|sore|malam|minggu|jam|pukul|senin|selasa|rabu|kamis|jumat|day|morning|evening|night|week|hour|\\w+day|at|\\d[\\d.:]*(?:am|pm)?))*";
 /** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
 const ASKS_ENTRY = new RegExp(
-  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|${AT_TIMES}|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
 );
 
 const CAN_YOU =
@@ -385,6 +387,17 @@ export function stillWanted(said: readonly string[]): string[] {
   return left.filter(
     (text, at) => at >= newest || LATER.test(text) || !wantsNoOrder(text) || wantsNoOrder(`buy\n${text}`),
   );
+}
+
+/**
+ * Whether scheduled work wants no new order. `words`: what its user had written when an AI put it in its own: that one's "if it
+ * rises, buy" doesn't outweigh their "just tell me", or "don't buy".
+ */
+export function workWantsNoOrder(work: string, words = ""): boolean {
+  if (wantsNoOrder(`${words}\n${work}`)) return true;
+  const own = withoutOthers(spelled(stillWanted(words.split("\n")).join("\n")));
+  const { sides } = aimOf(spelled(work).replace(FORBIDDEN, " "));
+  return onlyToBeTold(linesOf(own).join(". ")) || sides.some((side) => forbidsSide(side, own));
 }
 
 const IT = "(?:it|this|that|the order|ini|itu)\\b";

@@ -2,15 +2,22 @@ import { aimOf } from "./aims.ts";
 import { spelled } from "./spelled.ts";
 
 const NOT = "(?:jangan|don't|(?:do|must|should) not|never|tidak (?:usah|perlu|boleh)|no need to)";
+/** What ends something, in each of its everyday forms: "dimatikan", "matiin", "ngebatalin", "skip aja", "di-cancel". */
+const STEMS =
+  "(?:(?:non ?aktif|mati|(?:b(?:er)?)?henti|brenti|akhir|sudah|udah|off)(?:kan|in|i|an)|(?:batal|hapus|copot|cabut|buang|bubar|jeda|tunda|cancel|skip|pause|delete|disable)(?:kan|in|i|an|l?e?d)?)";
+const ENDS_IT = `(?:di[ -]?|me(?:m|n|ng|nge)?|nge?|ke)?${STEMS}`;
+/** "Turn it off", "switch off the morning one". */
+const OFF = "(?:turn|switch|shut)(?:ed|ing)?(?: [\\w']+){0,4} off|shut(?: \\w+)? down|call(?:ed)? (?:\\w+ )?off";
+
 /**
  * "Don't forget" and "don't cancel it" want it to go on, "why didn't you" and "should I hold it?" ask, and a line on the chart can
  * be removed without a thought of orders.
  */
 const GOES_ON = new RegExp(
   `\\b(?:${[
-    `${NOT} (?:sampai )?(?:lupa|ragu|khawatir|forget|worry|hesitate|miss|cancel|stop|pause|(?:di ?)?(?:batal|henti|jeda)(?:kan)?|lewat(?:kan)?)\\b`,
+    `${NOT} (?:sampai )?(?:lupa|ragu|khawatir|forget|worry|hesitate|miss|stop|berhenti|lewat(?:kan)?|${ENDS_IT}|${OFF})\\b`,
     "(?:why|kenapa|mengapa)\\b[^,.;!?]*|(?:should i|haruskah|(?:apakah )?sebaiknya)\\b.*\\?$",
-    "(?:cancel|delete|remove|hapus|batalkan)(?: [\\w']+){0,4}? (?:alerts?|alarms?|lines?|drawings?|indicators?|charts?|notes?|garis|gambar|indikator|catatan|zona)\\b",
+    `(?:${ENDS_IT}|remove|turn|switch|shut|kill)(?: (?!(?:tugas|jadwal|tasks?|schedules?)\\b)[\\w']+){0,4}? (?:alerts?|alarms?|lines?|drawings?|indicators?|charts?|notes?|sounds?|notifications?|computer|laptop|pc|screen|garis|gambar|indikator|catatan|zona|suara|bunyi|notif\\w*|komputer|layar)\\b(?: off\\b)?`,
   ].join("|")})`,
   "g",
 );
@@ -22,9 +29,10 @@ const TAKES_BACK = new RegExp(
     "not (?:now|today|tonight|tomorrow|any|yet|to|buy|sell|clos|trad|want|need|that|this|gold)\\w*|(?:won't|wouldn't|shouldn't|didn't|doesn't) (?:want|need|buy|sell|close|trade)|no (?:more|longer|thanks?|new|buy|sell|trad|orders?|entr)\\w*",
     "tidak (?:jadi|mau|ingin|akan|lagi|setuju|minat|beli|jual|tutup|order|entry|di ?(?:beli|jual|tutup|buka|kirim|pasang|lanjut|apa)\\w*)|(?:belum|bukan) (?:mau|siap|sekarang|saat|waktu|itu|yang)|enggan|ogah|urung",
     "(?:^|[,.;!?] ?)(?:no|nope|tidak|jangan)(?=$|[.;!?])",
-    "(?:di ?|mem|ke)?batal\\w*|cancel\\w*|abort\\w*|undo|revoke|scrap|skip|delete|remove|drop (?:it|that|this|the)|(?:di|meng)?hapus|lupakan|forget|never ?mind|call(?:ed)? (?:\\w+ )?off|changed? my mind|(?:ber|ng)?ubah pikiran",
-    "(?<!\\b(?:buy|sell|an?|the|my|limit|trailing|with|dengan|pasang|set|geser|move|pakai) )stop(?! ?(?:loss|limit|orders?|out|at|di|ke|to|\\d))|(?:di|meng)?hentikan|berhenti|pause|(?:di ?)?jeda|libur|enough|hands off|stay out",
-    "(?:di ?|mem)?biar(?:kan|in|lah)|biar (?:saja|jalan|dulu|tetap)|(?:di)?(?:tahan|tunda|simpan|pertahankan)|(?:tunggu|nanti|jangan) (?:dulu|saja)|wait(?! for)|hold|postpone|leave|keep(?! (?:me|us|an eye|up)\\b)|let (?:it|them|\\w+ \\w+|\\w+) (?:run|ride|be|open)",
+    `${ENDS_IT}|${OFF}`,
+    "cancel\\w*|abort\\w*|undo|revoke|scrap|deactivate|kill(?! ?zones?)|get rid|remove|drop (?:it|that|this|the)|lupakan|forget|never ?mind|changed? my mind|(?:ber|ng)?ubah pikiran",
+    "(?<!\\b(?:buy|sell|an?|the|my|limit|trailing|with|dengan|pasang|set|geser|move|pakai) )stop(?! ?(?:loss|limit|orders?|out|at|di|ke|to|\\d))|berhenti|libur|enough|cukup (?:sekian|sudah|dulu|itu|sampai (?:di )?(?:sini|situ|hari))|sampai (?:di )?sini (?:saja|dulu)|hands off|stay out",
+    "(?:di ?|mem)?biar(?:kan|in|lah)|biar (?:saja|jalan|dulu|tetap)|(?:di)?(?:tahan|simpan|pertahankan)|(?:tunggu|nanti|jangan) (?:dulu|saja)|wait(?! for)|hold|postpone|leave|keep(?! (?:me|us|an eye|up)\\b)|let (?:it|them|\\w+ \\w+|\\w+) (?:run|ride|be|open)",
   ].join("|")})\\b`,
 );
 

@@ -38,12 +38,16 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
   await expect(call("set_alert", alert)).rejects.toThrow("MAY have been done all the same: look first (list_alerts");
 
   terminal.setPrice("XAUUSD", 4800);
-  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });
   expect(await call("close_all_now", { only_profit: true })).toMatchObject({
     note: expect.stringContaining("skipped"),
   });
 
   terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.1, price: 1 });
+  const closes = [call("preview_close_position", { ticket }), call("preview_close_positions", { tickets: [ticket] })];
+  for (const preview of await Promise.all(closes)) {
+    expect(preview).toMatchObject({ still_waiting: { pending_orders: 1 } });
+  }
   for (const executed of [true, false]) {
     expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 1 } });
   }

@@ -8,7 +8,7 @@ import { noteBeginning } from "../../core/tools/account-aware.ts";
 import { noteBegun, noteRefused } from "../../core/tools/agent/started.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { wantsNoOrder } from "../../shared/no-order.ts";
+import { workWantsNoOrder } from "../../shared/no-order.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -201,7 +201,7 @@ export function governAi(shell: Shell): AiGovernance {
     scheduled({ id, account, data }, session) {
       scheduledAt = awakeNow();
       const { rules } = runtime()?.routines.get(data.from_routine ?? "") ?? {};
-      const isOrderless = wantsNoOrder([data.words, rules, data.prompt].filter(Boolean).join("\n"));
+      const isOrderless = workWantsNoOrder([rules, data.prompt].filter(Boolean).join("\n"), data.words);
       scheduledWork.begin(id, account ?? undefined, session, scheduledAt, isOrderless);
       refusedWork.begin(id);
       activity.hint("terminal", data.prompt, now());

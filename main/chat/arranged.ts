@@ -51,6 +51,11 @@ export class Arranged {
     ];
   }
 
+  /** The same for what an answer says to have ended, though it has done nothing: its user counts on it. */
+  heedClaim(talk: number, since: string, claimed: string): string[] {
+    return this.#hold(talk, since, (work) => isWorkAgainst(work, claimed));
+  }
+
   /** For the model: it would say "I won't", and its task would all the same. */
   note(talk: number, since: string): string {
     const { tasks, cases } = this.#of(talk, since);

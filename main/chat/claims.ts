@@ -1,13 +1,17 @@
 import { spelled } from "../../shared/spelled.ts";
+import { takenBack } from "../../shared/takes-back.ts";
 
-const DID =
-  "(?:sent|placed|opened|moved|set|changed|updated|adjusted|closed|cancell?ed|removed|deleted|bought|sold|paused)\\b";
-const PASANG =
-  "(?:kirim|pasang|buka|pindah|geser|ubah|atur|tutup|batal|hapus|beli|jual|jeda)(?:kan|i)?\\b(?! (?:dulu|nanti)\\b)";
+/** What only looks or tells changes nothing: "I've checked your gold". */
+const LOOKED =
+  "(?:look|check|review|read|analy[sz]|explain|list|mention|notic|compar|calculat|estimat|consider|includ|summari[sz]|search|answer|describ|show|assum|us|tri|ask|not|ne|inde|recommend|suggest|want|expect|receiv|learn|talk|discuss|refer|fail|outlin|highlight|provid)ed\\b";
+const DID = `(?!${LOOKED})(?:\\w{2,}ed|sent|set|put|cut|shut|bought|sold|made|taken|undone|begun|started)\\b`;
+const LIHAT =
+  "(?:lihat|cek|periksa|baca|jelas|analis|hitung|banding|sebut|rangkum|ringkas|sampai|cari|tulis|jawab|bahas|coba|tanya|pahami|mengerti|tampil|tunjuk|bilang|pelajari|pertimbang|duga|perkira|temu|dapat|beri|urai|papar|informasi|kabar|ketahu|terima|miliki|amat)";
+const PASANG = `(?!(?:di)?${LIHAT})(?:\\w{2,}(?:kan|i|in)|kirim|pasang|buka|pindah|geser|ubah|atur|tutup|batal|hapus|beli|jual|jeda|stop|buat|catat|simpan)\\b(?! (?:dulu|nanti)\\b)`;
 const MEMASANG =
-  "me(?:ngirim|masang|mbuka|mindah|nggeser|ngubah|ngatur|nutup|mbatal|nghapus|mbeli|njual|njeda)(?:kan|i)?\\b";
+  "(?!me(?:lihat|ng?e?cek|meriksa|mbaca|njelas|nganalis|nghitung|mbanding|nyebut|rangkum|ringkas|nyampai|ncari|nulis|njawab|mbahas|ncoba|nanya|mahami|ngerti|nampil|nunjuk|mpelajari|mpertimbang|nduga|mperkira|miliki|masuki|ncapai|lewati|nyentuh|mberi|nemu|ndapat|nguraikan|maparkan|nginformasi|ngetahui|nerima|ngamati|mantau|nunggu)\\w*)me\\w{4,}";
 const ORDER =
-  "(?<!\\bno )\\b(?:stops?|sl|tp|take profits?|targets?|orders?|positions?|posisi|trading)\\b[^.!?\\n]{0,40}";
+  "(?<!\\bno )\\b(?:stops?|sl|tp|take profits?|targets?|orders?|positions?|posisi|trading|alerts?|alarms?|tasks?|schedules?|watch(?:es)?|tugas|jadwal|pantauan|pengingat)\\b[^.!?\\n]{0,40}";
 const SUDAH = "(?:sudah|telah|berhasil)";
 /** "Once I've sent it" and "after the order has been placed" tell of what may come. It looks back only where the words are. */
 const now = (words: string) =>
@@ -28,8 +32,8 @@ const DEED = new RegExp(
   now(
     `${ORDER}\\b(?:${[
       `(?:has|have) (?:now |just )?been (?:successfully )?${DID}`,
-      `(?:is|are) now (?:at|${DID})`,
-      `${SUDAH} (?:berhasil )?di ?${PASANG}`,
+      `(?:is|are) now (?:at|on|off|in place|active|${DID})`,
+      `${SUDAH} (?:berhasil )?(?:di ?${PASANG}|ter(?:pasang|kirim|jadwal|simpan|atur|hapus|batal|buat|setel)\\w*)`,
       "sekarang (?:di|menjadi)\\b",
     ].join("|")})`,
   ),
@@ -43,3 +47,10 @@ export function claimsDeed(answer: string, hasLooked: boolean): boolean {
   const said = spelled(answer.replace(/[*_`]/g, "")).trim();
   return OWN_DEED.test(said) || (!hasLooked && DEED.test(said));
 }
+
+/** What an answer says to have ended: "the morning task is off now, I've cancelled it". */
+export const claimedEnds = (answer: string): string =>
+  answer
+    .split(/(?<=[.;!?])\s|\n/)
+    .filter((sentence) => claimsDeed(sentence, false) && takenBack(sentence).length > 0)
+    .join("\n");

@@ -448,6 +448,22 @@ test("what a stopped question has set going waits for its user, and so does what
   ]);
 });
 
+test("a task waits once an answer says that it is off, though nothing has ended it", async () => {
+  model.script.push({ tools: [use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes: 60 })] }, { text: "OK." });
+  await chat.ask("Buy gold in an hour");
+  const [{ id }] = core.rt.automations.list("task");
+  model.script.push({ text: "Gold looks calm." }, { text: "Baik, tugas itu sudah saya matikan." });
+  await chat.ask("How is gold?");
+  expect(core.rt.automations.get(id)?.status).toBe("pending");
+  await chat.ask("Yang pagi itu bikin pusing");
+  expect(core.rt.automations.get(id)?.status).toBe("paused");
+  expect(toItems(store.messages(conv)).slice(-3)).toEqual([
+    { kind: "assistant", text: "Baik, tugas itu sudah saya matikan." },
+    { kind: "told", text: `Tugas terjadwal #${id} ("Buy 0.01 XAUUSD") dijeda dan menunggu Anda di Otomasi.` },
+    { kind: "nothing done" },
+  ]);
+});
+
 test("an AI's conditional order waits once its user writes against it in a conversation, until they want it", async () => {
   const order = { symbol: "XAUUSD", condition: "price_below", level: 1900, side: "BUY", volume: 0.01, sl: 1880 };
   const set = () => core.call("set_conditional_order", order);

@@ -17,7 +17,7 @@ import { sleepCount, steadyNow } from "../../core/steady-clock.ts";
 import type { UserWish } from "../../core/store/context/records.ts";
 import { changedWishes, noteWishes } from "../../core/tools/changed-wishes.ts";
 import { CORE_TOOLS, LEADING_TOOLS } from "../../core/tools/rights.ts";
-import type { ChatSettingsView, ChatStreamEvent, ToolStep } from "../../shared/chat.ts";
+import type { ChatSettingsView, ChatStreamEvent, ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
@@ -32,6 +32,7 @@ import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { Arranged } from "./arranged.ts";
+import { claimedEnds } from "./claims.ts";
 import {
   type ChatContext,
   changedWishesNote,
@@ -77,7 +78,7 @@ export interface TurnHooks {
   /** What the user wishes now, on all accounts. */
   wishes: () => readonly UserWish[];
   /** What the conversations have set going. */
-  arranged: Pick<Arranged, "stop" | "heed" | "note">;
+  arranged: Pick<Arranged, "stop" | "heed" | "heedClaim" | "note">;
   /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
@@ -250,6 +251,7 @@ export class ChatTurn {
       if (uses.length === 0) {
         const answer = lastAnswer(toItems(this.#messages, true));
         // What was prepared or changed tells of itself, and asked for again it would come twice.
+        if (!hasActed(answer)) this.#heedClaims(answer);
         const isBlank = answer.at(-1)?.kind !== "assistant" && !hasActed(answer);
         return isBlank ? t("Asisten tidak menulis jawaban. Coba tanyakan lagi.") : undefined;
       }
@@ -265,6 +267,13 @@ export class ChatTurn {
     return t('Asisten berhenti setelah {n} langkah dan mungkin belum selesai. Tulis "lanjutkan" untuk meneruskan.', {
       n: MAX_CALLS,
     });
+  }
+
+  #heedClaims(answer: ChatTranscriptItem[]): void {
+    const { store, arranged } = this.#hooks;
+    const claimed = claimedEnds(answer.map((item) => (item.kind === "assistant" ? item.text : "")).join("\n"));
+    const held = claimed ? arranged.heedClaim(this.#conv, this.#thread.since ?? "", claimed) : [];
+    if (held.length > 0) store.markTold(this.#conv, held.join(" "));
   }
 
   async #reply(settings: ChatSettingsView): Promise<Message> {

@@ -17,8 +17,9 @@ import { leftWaitingText, openedBeside, SlipStillWaiting } from "./still-waiting
 vi.mock("../base/data/use-tool.ts", () => ({
   useTool(_name: string, _args: object, _: number, enabled: boolean) {
     const orders = [11, 12, 13].map((ticket) => ({ ticket, symbol: ticket === 13 ? "EURUSD" : "XAUUSD", comment: "" }));
+    const positions = [21, 22, 23].map((ticket) => ({ ticket, symbol: ticket === 23 ? "EURUSD" : "XAUUSD" }));
     const conditional_orders = [{ symbol: "XAUUSD" }, { symbol: "EURUSD" }];
-    return enabled ? { data: { orders, conditional_orders, armed: [] } } : {};
+    return enabled ? { data: { orders, positions, conditional_orders, armed: [] } } : {};
   },
 }));
 
@@ -93,6 +94,23 @@ test.each([
 ])("whoever does %s with a grid reads what else may open positions on its symbol", (grid_action, text) => {
   const preview = { about: { action: `grid_${grid_action}`, symbol: "XAUUSD" }, grid_action } as SlipPreview;
   const props = { preview, cancels: ["order 11"], account: "A" };
+  expect(renderToStaticMarkup(createElement(SlipStillWaiting, props))).toMatch(text);
+});
+
+test.each([
+  [
+    { about: { action: "close", symbol: "EURUSD", ticket: 23 } },
+    /di EURUSD dan .*: order pending 1, order bersyarat 1\. /,
+  ],
+  [{ about: { action: "close", symbol: "EURUSD", ticket: 23 }, stays_open: 0.1 }, /^$/],
+  [{ about: { action: "close", symbol: "XAUUSD", ticket: 21 } }, /^$/],
+  [{ about: { action: "close_many", symbol: "XAUUSD" }, tickets: [21, 22] }, /di XAUUSD dan .*: order pending 2, /],
+  [
+    { about: { action: "close_many", symbol: "*" }, tickets: [21, 22, 23], order: "CLOSE 3 positions: XAUUSD, EURUSD" },
+    /Masih menunggu dan bisa membuka posisi: order pending 3\./,
+  ],
+])("whoever closes %j reads what can open positions where none is left", (preview, text) => {
+  const props = { preview: preview as SlipPreview, cancels: undefined, account: "A" };
   expect(renderToStaticMarkup(createElement(SlipStillWaiting, props))).toMatch(text);
 });
 

@@ -33,6 +33,16 @@ export function closedPosition({ order = "" }: Pick<SlipPreview, "order">): Held
   return side ? { side: side as Held["side"], volume: Number(volume) } : undefined;
 }
 
+/** The positions of which a yes leaves nothing open, and their symbols. Of those in profit nobody knows which these are. */
+export function closedWhole(preview: SlipPreview): { tickets: readonly number[]; symbols: readonly string[] } {
+  const { about, order = "", tickets = [], only_profit, stays_open } = preview;
+  if (about.action === "close" && about.ticket && !stays_open) {
+    return { tickets: [about.ticket], symbols: [about.symbol] };
+  }
+  if (about.action !== "close_many" || only_profit) return { tickets: [], symbols: [] };
+  return { tickets, symbols: about.symbol === "*" ? order.replace(/^.*: /, "").split(", ") : [about.symbol] };
+}
+
 /** What each of the positions that a yes closes holds, as the slip tells its user; by ticket. */
 export function shownLots(preview: SlipPreview): Record<number, number> | undefined {
   const { about, held, open = [] } = preview;

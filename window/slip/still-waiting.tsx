@@ -6,7 +6,7 @@ import { alertsForTeam } from "../alerts/store.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { joined } from "../base/joined.ts";
-import { type SlipPreview, stepTickets } from "./preview.ts";
+import { closedWhole, type SlipPreview, stepTickets } from "./preview.ts";
 
 /** Of the orders, those that no step cancels: locked ones, and those that came since. No broker knows what else waits. */
 export function leftWaitingText(
@@ -51,36 +51,37 @@ export function openedBeside(
 
 /**
  * Whoever cancels all pending orders, or closes all positions, is told of what can open positions all the same. So is who ends
- * a grid, of what waits on its symbol.
+ * a grid, or closes the last position of a symbol, of what waits there.
  */
 export function SlipStillWaiting({ preview, cancels = [], account, isOver }: SlipStillWaitingProps) {
   const { about, bulk_action, grid_action, scope, of_all = false } = preview;
-  const positions = useTool("get_positions", { account }, 2000, of_all).data?.positions;
+  const closed = closedWhole(preview);
+  const closes = of_all || closed.tickets.length > 0;
+  const positions = useTool("get_positions", { account }, 2000, closes).data?.positions;
   const opened = of_all && positions ? openedBeside(preview, positions) : 0;
   const endsGrid = grid_action !== undefined && grid_action !== "modify";
-  const isAsked = (bulk_action === "cancel_pending" && !scope?.order_types) || of_all || endsGrid;
+  const stay = positions?.filter(({ ticket }) => !closed.tickets.includes(ticket));
+  const flat = closed.symbols.filter((symbol) => stay?.every((other) => other.symbol !== symbol));
+  const isAll = (bulk_action === "cancel_pending" && !scope?.order_types) || of_all || (closes && stay?.length === 0);
+  const isAsked = isAll || endsGrid || flat.length > 0;
   const pending = useTool("get_pending_orders", { account }, 2000, isAsked).data;
-  const kind = endsGrid ? "conditional" : "task";
+  const kind = isAll ? "task" : "conditional";
   const automations = useTool("list_automations", { account, kind }, 2000, isAsked).data;
   if (!isAsked) return null;
-  const only = endsGrid ? about.symbol : undefined;
-  const isMeant = ({ symbol }: { symbol: string }) => !only || symbol === only;
-  const armed = endsGrid
-    ? { conditional_orders: automations?.conditional_orders.filter(isMeant).length }
-    : automations?.armed.find((one) => one.account === account);
+  const only = isAll ? [] : endsGrid ? [about.symbol] : flat;
+  const isMeant = ({ symbol }: { symbol: string }) => isAll || only.includes(symbol);
+  const armed = isAll
+    ? automations?.armed.find((one) => one.account === account)
+    : { conditional_orders: automations?.conditional_orders.filter(isMeant).length };
   // Its preview has told of those that the team cancels.
-  const { waiting } = waitingAfter(
-    pending?.orders ?? [],
-    (of_all && positions && preview.tickets) || [],
-    positions ?? [],
-  );
+  const { waiting } = waitingAfter(pending?.orders ?? [], positions ? closed.tickets : [], positions ?? []);
   const orders = waiting.filter(isMeant);
   const left = isOver ? orders : withoutEnded(preview, orders);
-  const alerts = account && !endsGrid ? alertsForTeam(account) : 0;
+  const alerts = account && isAll ? alertsForTeam(account) : 0;
   const text = joined(
     " ",
     opened > 0 && t("{n} posisi terbuka sementara itu.", { n: opened }),
-    leftWaitingText(cancels, left, armed, alerts, only),
+    leftWaitingText(cancels, left, armed, alerts, only.join(", ")),
   );
   return (
     text && (

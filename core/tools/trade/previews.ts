@@ -15,7 +15,7 @@ import {
   side,
   ticket,
 } from "./inputs.ts";
-import { stillWaiting } from "./still-waiting.ts";
+import { waitingAfter } from "./still-waiting.ts";
 
 const distance = z.number().min(0).optional();
 
@@ -74,7 +74,10 @@ export const previewTools = [
     unasked: "auto-orders",
     essential: true,
     input: { ticket, volume: price.describe("Lots to close; omit to close the whole position") },
-    run: ({ ticket, volume }, rt) => rt.account().guard.previewClose(ticket, volume),
+    async run({ ticket, volume }, rt) {
+      const preview = await rt.account().guard.previewClose(ticket, volume);
+      return { ...preview, ...(preview.stays_open === undefined && (await waitingAfter(rt, [ticket]))) };
+    },
   }),
 
   defineTool({
@@ -92,8 +95,7 @@ export const previewTools = [
     },
     async run({ tickets, only_profit, of_all }, rt) {
       const preview = await rt.account().guard.previewCloseMany(tickets, only_profit, undefined, of_all);
-      const still_waiting = preview.of_all && (await stillWaiting(rt));
-      return { ...preview, ...(still_waiting && { still_waiting }) };
+      return { ...preview, ...(!only_profit && (await waitingAfter(rt, preview.tickets, preview.of_all))) };
     },
   }),
 

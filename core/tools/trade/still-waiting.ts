@@ -1,30 +1,64 @@
+import { byAi } from "../../call/call.ts";
+import { ordersEnding } from "../../risk/case-rest.ts";
+import { soon } from "../../risk/soon.ts";
 import type { Runtime } from "../../runtime.ts";
 
+const isAmong = (symbols: readonly string[], { symbol }: { symbol: string }) =>
+  symbols.length === 0 || symbols.includes(symbol);
+
 /** How many conditional orders may still open positions: no list of pending orders has them. */
-export function conditionalsWaiting(rt: Runtime, symbol?: string) {
+export function conditionalsWaiting(rt: Runtime, ...symbols: (string | undefined)[]) {
   const waiting = rt.automations.list("conditional", { status: "pending", account: rt.account().key });
-  const conditional_orders = waiting.filter(({ data }) => !symbol || data.symbol === symbol).length;
+  const only = symbols.filter((symbol) => symbol !== undefined);
+  const conditional_orders = waiting.filter(({ data }) => isAmong(only, data)).length;
   if (conditional_orders === 0) return undefined;
   const note =
     "Conditional orders can still open positions: tell the user. list_automations shows them, cancel_automation cancels one.";
   return { conditional_orders, note };
 }
 
-/** What can still open positions on the account, where everything was to be closed: it would be told as flat. */
-export async function stillWaiting(rt: Runtime) {
+/**
+ * What can still open positions on the account, or on these symbols, where everything was to be closed: it would be told as
+ * flat. `ending`: the orders that go with it.
+ */
+export async function stillWaiting(
+  rt: Runtime,
+  symbols: readonly string[] = [],
+  ending: readonly { ticket: number }[] = [],
+) {
   // The closes have been sent, and a failure here must not stand in for their answer.
   const pending_orders = await rt
     .account()
     .broker.getPendingOrders()
     .then(
-      (orders) => orders.length,
+      (orders) =>
+        orders.filter((order) => isAmong(symbols, order) && !ending.some(({ ticket }) => ticket === order.ticket))
+          .length,
       () => "not known: see get_pending_orders",
     );
-  const conditionals = conditionalsWaiting(rt);
+  const conditionals = conditionalsWaiting(rt, ...symbols);
   if (pending_orders === 0) return conditionals;
   const note =
     "These can still open positions: tell the user. preview_bulk_action with cancel_pending cancels pending orders, cancel_automation a conditional one.";
   return { pending_orders, conditional_orders: conditionals?.conditional_orders ?? 0, note };
+}
+
+/** The same for an AI that is to close these, where that leaves nothing open on the account, or on a symbol of theirs. */
+export async function waitingAfter(rt: Runtime, closing: readonly number[], ofAll = false) {
+  if (!byAi()) return {};
+  const { broker, guard } = rt.account();
+  const look = async () => {
+    const [positions, ending] = await Promise.all([broker.getPositions(), ordersEnding(guard, closing)]);
+    const left = positions.filter(({ ticket }) => !closing.includes(ticket));
+    if (ofAll || left.length === 0) return [await stillWaiting(rt, [], ending)];
+    const flat = positions
+      .map(({ symbol }) => symbol)
+      .filter((symbol) => left.every((other) => other.symbol !== symbol));
+    return flat.length > 0 ? [await stillWaiting(rt, flat, ending)] : [];
+  };
+  // What can't be read is no reason to keep anybody from closing.
+  const [still_waiting] = await soon(look().catch(() => []));
+  return still_waiting ? { still_waiting } : {};
 }
 
 /** An AI may give up on an answer that comes much later. */
