@@ -211,7 +211,7 @@ export const watchTools = [
       const now = { ...asked, brief: before && brief.includes(before.brief) ? before.brief : brief };
       const theirs = found ? changedOfUsers(found, now).join(", ") : "";
       const note = [
-        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau; a watch that is on trades on its own within their risk limits.",
+        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau (English: Automation > Watcher); a watch that is on trades on its own within their risk limits.",
         asksFirst &&
           "The user's words or its brief say that no order is wanted without their yes, so entry is ask: what it finds waits for the user.",
         theirs && `This has replaced what the user had set: ${theirs}. Put back what they didn't ask you to change.`,
