@@ -224,7 +224,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         <p className="close-dialog-hint">
           {isStray
             ? t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena tombolnya baru saja muncul di bawah kursor.")
-            : t("Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun berubah.")}
+            : t(
+                "Eksekusi cepat aktif. Kali ini ditanya dulu, karena tombol, layar, daftar, chart, atau akun baru berubah.",
+              )}
         </p>
       )}
       {!busy && !asksNoMore && (

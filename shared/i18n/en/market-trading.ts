@@ -289,8 +289,8 @@ export const marketTrading = {
   "Atur di Eksekusi cepat": "Set it in Quick execution",
   "Eksekusi cepat aktif. Kali ini ditanya dulu, karena tombolnya baru saja muncul di bawah kursor.":
     "Quick execution is on. It asks this time because the button had only just appeared under the pointer.",
-  "Eksekusi cepat aktif. Kali ini ditanya dulu, karena layar, daftar, chart, atau akun berubah.":
-    "Quick execution is on. It asks this time because the screen, list, chart or account has changed.",
+  "Eksekusi cepat aktif. Kali ini ditanya dulu, karena tombol, layar, daftar, chart, atau akun baru berubah.":
+    "Quick execution is on. It asks this time because the button, screen, list, chart or account has just changed.",
 
   // The slip: rows, states and buttons
   "Tidak dipasang": "Not set",
