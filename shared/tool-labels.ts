@@ -195,6 +195,10 @@ const BULK: Partial<Record<string, Phrase>> = {
 
 function phraseOf(tool: string, args: Record<string, unknown>): Phrase | undefined {
   if (tool === "close_all_now" && args.only_profit) return "Menutup semua posisi untung";
+  // Most changes name only the plan's number.
+  if (tool === "save_trade_plan" && args.id) {
+    return args.status === "cancelled" ? "Membatalkan rencana trade" : "Mengubah rencana trade";
+  }
   const bulk = tool === "preview_bulk_action" && BULK[textOf(args.action)];
   return bulk || (Object.hasOwn(LABELS, tool) ? LABELS[tool as keyof typeof LABELS] : undefined);
 }

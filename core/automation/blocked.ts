@@ -142,7 +142,7 @@ const followsDay = ({ broker, limits }: TradeGuard): boolean =>
 export const knownSince = ({ created_at, data }: ConditionalRow): string => data.known_since ?? created_at;
 
 /**
- * What its user has written since an AI has set the order, or the plan behind it that they have cancelled. No AI will read either
+ * What its user has written since an AI has set the order, or the plan behind it that was cancelled. No AI will read either
  * before it leaves, so it waits for their word.
  */
 export function unwanted(rt: Runtime, row: ConditionalRow): Reason[] {
@@ -191,23 +191,32 @@ export function keepWanted({ automations }: Runtime, ids: readonly number[]): vo
 
 const NAMES_PLAN = /(?:plan|rencana)\D{0,9}(\d+)/i;
 
-/** The plan for which the order was set, if its user has cancelled that since. */
+/**
+ * The plan for which the order was set, if that was cancelled since: an AI mostly does so at its user's word. Setting the plan back,
+ * or making another trade of it, isn't their yes to the order.
+ */
 function cancelledPlan({ plans }: Runtime, row: ConditionalRow): TradePlan | undefined {
   const { symbol, condition, order, note = "" } = row.data;
   const known = knownSince(row);
   const named = plans.get(Number(NAMES_PLAN.exec(note)?.[1] ?? 0));
   const isAlike = ({ sl, entry_from, entry_to }: TradePlan) =>
     order.sl === sl || [condition.level, order.price ?? 0].some((price) => price >= entry_from && price <= entry_to);
-  const all = { status: "cancelled", symbols: [symbol], limit: Number.POSITIVE_INFINITY } as const;
-  return (named ? [named] : plans.list(all).filter(isAlike)).find(
-    (plan) =>
-      plan.cancelled_by === "user" &&
-      plan.symbol === symbol &&
-      plan.side === order.side &&
-      plan.created_at <= known &&
-      known <= plan.updated_at,
-  );
+  return plans
+    .droppedSince(known)
+    .find(
+      (plan) =>
+        (named ? plan.id === named.id : isAlike(plan)) &&
+        plan.symbol === symbol &&
+        plan.side === order.side &&
+        plan.created_at <= known,
+    );
 }
+
+/** The orders that wait on the account because this plan was cancelled. */
+export const heldByPlan = (rt: Runtime, plan: number): ConditionalRow[] =>
+  rt.automations
+    .list("conditional", { status: "pending", account: rt.account().key })
+    .filter((row) => row.created_by !== "user" && cancelledPlan(rt, row)?.id === plan);
 
 /** What would refuse the order, no matter when its condition comes true. */
 export const standingAgainst = async (rt: Runtime, row: ConditionalRow): Promise<Reason[]> => [

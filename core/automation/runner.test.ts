@@ -1847,15 +1847,15 @@ test("words that an expert out of reach hasn't heard of are told with the orders
   expect(armedAccounts(core.rt)).toMatchObject([{ account: ACCOUNT, under_old_wishes: 1 }]);
 });
 
-test("an AI's order for a trade plan that its user has cancelled since isn't sent, unless they want it", async () => {
+test("an AI's order for a trade plan that was cancelled since, by whomever, isn't sent unless its user wants it", async () => {
   await start("1.27");
   const thread = {};
   const ai = { kind: "ai", client: "mcp", name: "Uma" } as const;
   const asAi = (tool: string, input = {}) => begin(ai, () => core.call(tool, input), { thread });
-  const written = { symbol: "XAUUSD", side: "BUY", sl: 1980, reasoning: "Break-out" };
-  const plan = async (entry_from: number): Promise<number> =>
-    (await asAi("save_trade_plan", { ...written, entry_from })).id;
-  const [first, dropped] = [await plan(2010), await plan(2040)];
+  const written = { symbol: "XAUUSD", side: "BUY", reasoning: "Break-out" };
+  const plan = async (entry_from: number, sl: number): Promise<number> =>
+    (await asAi("save_trade_plan", { ...written, entry_from, sl })).id;
+  const [first, dropped, done] = [await plan(2010, 1980), await plan(2040, 1990), await plan(2030, 1990)];
   const beside: number[] = [];
   const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, level: 2011, sl: 1981 };
   const set = async (more: object, call: typeof asAi = asAi): Promise<number> => {
@@ -1867,21 +1867,34 @@ test("an AI's order for a trade plan that its user has cancelled since isn't sen
     await set({ sl: 1980 }),
     await set({ level: 2012, note: `Plan #${first}` }),
   ];
+  const heldByAi = [await set({ level: 2010, note: `Plan #${dropped}` }), await set({ level: 2040 })];
   const others = [
-    await set({ level: 2010, note: `Plan #${dropped}` }),
     await set({ level: 2010, side: "SELL", sl: 2060 }),
     await set({ level: 2010 }, core.call),
-    await set({ level: 2040 }),
+    await set({ level: 2030 }),
   ];
   await core.call("save_trade_plan", { id: first, status: "cancelled" });
-  await asAi("save_trade_plan", { id: dropped, status: "cancelled" });
+  const another = { kind: "ai", client: "mcp", name: "Ivo" } as const;
+  const change = (input: Record<string, unknown>) =>
+    begin(another, () => core.call("save_trade_plan", input), { thread: {} });
+  const named = heldByAi.toReversed().map((id) => `#${id}`);
+  expect((await change({ id: dropped, status: "cancelled" })).next).toContain(`yes: ${named.join(", ")}. Tell them`);
+  expect(terminal.expert.conditions.size).toBe(others.length);
+  // That it makes another trade of the plan is no yes to the orders for the old one.
+  const back = await change({ id: dropped, status: "planned", entry_from: 2060, entry_to: 2060, sl: 2050 });
+  expect(back).toMatchObject({ status: "planned", next: expect.stringContaining(named.join(", ")) });
+  for (const status of ["active", "done"]) expect(await change({ id: done, status })).not.toHaveProperty("next");
   await asAi("get_agent_context");
   const later = await set({ level: 2010, sl: 1982 });
   await pass();
-  const why = [{ code: "conditional_plan_cancelled", facts: { number: first } }];
+  const why = (id: number) => {
+    const number = heldByAi.includes(id) ? dropped : first;
+    return [{ code: "conditional_plan_cancelled", facts: { number } }];
+  };
+  const all = [...held, ...heldByAi];
   const { conditional_orders } = await core.call("list_automations");
   const blocked = conditional_orders.filter((one: { why?: unknown }) => one.why);
-  expect(blocked).toMatchObject(held.toReversed().map((id) => ({ id, why })));
+  expect(blocked).toMatchObject(all.toReversed().map((id) => ({ id, why: why(id) })));
   expect(terminal.expert.conditions.size).toBe(others.length + 1);
 
   keepWanted(core.rt, [held[0]!]);
@@ -1889,7 +1902,9 @@ test("an AI's order for a trade plan that its user has cancelled since isn't sen
   await core.call("list_auto_stops");
   await pass();
   for (const id of [...others, later, held[0]]) expect(row(id)).toMatchObject({ status: "sent" });
-  for (const id of held.slice(1)) expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why } });
+  for (const id of all.slice(1)) {
+    expect(row(id)).toMatchObject({ status: "failed", data: { fate: "refused", why: why(id) } });
+  }
 });
 
 test("a highlight leaves the chart when its time is up, unless its user has made it theirs", async () => {

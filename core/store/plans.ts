@@ -91,7 +91,7 @@ export class PlanStore {
     `);
     addColumns(this.#db, "trade_plans", {
       ...{ client: "TEXT", cancelled_by: "TEXT", changed_by: "TEXT" },
-      ...{ price: "REAL", met_sl: "REAL" },
+      ...{ price: "REAL", met_sl: "REAL", dropped: "TEXT" },
     });
   }
 
@@ -120,6 +120,17 @@ export class PlanStore {
       if (plans.push(plan) >= limit) break;
     }
     return plans;
+  }
+
+  /** Those that were cancelled from `since` on, newest first: as they stood then, whatever has become of them later. */
+  droppedSince(since: string, now = new Date()): TradePlan[] {
+    const rows = sql<PlanRow & { dropped: string | null }>(
+      this.#db,
+      `SELECT ${COLUMNS}, dropped FROM trade_plans WHERE account = ? AND updated_at >= ?
+       AND (status = 'cancelled' OR dropped IS NOT NULL) ORDER BY id DESC`,
+    ).all(this.#scope() ?? null, since);
+    const plans = rows.map(({ dropped, ...row }): TradePlan => (dropped ? JSON.parse(dropped) : planOf(row, now)));
+    return plans.filter(({ updated_at }) => updated_at >= since);
   }
 
   stopSeen(id: number): StopSeen | undefined {
@@ -180,17 +191,20 @@ export class PlanStore {
     const isSame = isDeepStrictEqual({ ...stored, ...idea, symbol: plan.symbol, outcome: stored.outcome }, stored);
     const changedBy = isSame ? stored.changed_by : { created_by: by, client };
     const data = JSON.stringify({ ...idea, outcome: plan.outcome });
+    const at = now.toISOString();
+    const isDropped = isCancelled && stored.status !== "cancelled";
     const row = sql<PlanRow>(
       this.#db,
-      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, changed_by = ?, cancelled_by = ?, updated_at = ?
-       WHERE id = ? RETURNING ${COLUMNS}`,
+      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, changed_by = ?, cancelled_by = ?, updated_at = ?,
+         dropped = coalesce(?, dropped) WHERE id = ? RETURNING ${COLUMNS}`,
     ).get(
       plan.symbol,
       plan.status,
       data,
       changedBy ? JSON.stringify(changedBy) : null,
       cancelledBy,
-      now.toISOString(),
+      at,
+      isDropped ? JSON.stringify({ ...stored, updated_at: at }) : null,
       id,
     )!;
     return planOf(row, now);

@@ -363,6 +363,7 @@ test("each step is told in the user's language, with what it is about", () => {
   expect(labelOf("preview_bulk_action", { action: "clear_sl" })).toBe("Menyiapkan penghapusan SL");
   expect(labelOf("close_all_now", { only_profit: true })).toBe("Menutup semua posisi untung");
   expect(labelOf("set_chart_view", {})).toBe("Membuka chart");
+  expect(labelOf("save_trade_plan", { id: 4, status: "cancelled" })).toBe("Membatalkan rencana trade");
   expect(labelOf("brew_tea", {})).toBe("Menjalankan alat “brew tea”");
   const labels = () => Object.keys(LABELS).map((tool) => labelOf(tool, order));
   const indonesian = labels();

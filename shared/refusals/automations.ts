@@ -181,11 +181,11 @@ export const AUTOMATION_REASONS = {
     en: 'This order isn\'t sent without your yes, since you wrote after an AI had set it: "{text}"',
   }),
 
-  /** The same where they have cancelled the trade plan behind it since. */
+  /** The same where the trade plan behind it was cancelled since, by whomever. */
   conditional_plan_cancelled: wording<{ number: number }>({
-    ai: "the user has cancelled trade plan #{number}, which it belongs to, since it was set. So it isn't sent. Ask them whether they still want it, and on their yes cancel it, if it still waits, and set it again",
-    id: "Order ini tidak dikirim, karena sesudah dipasang AI Anda membatalkan rencana trade #{number}",
-    en: "This order isn't sent, because since an AI has set it you have cancelled trade plan #{number}",
+    ai: "trade plan #{number}, which it belongs to, was cancelled since it was set. So it isn't sent. Ask the user whether they still want it, and on their yes cancel it, if it still waits, and set it again",
+    id: "Order ini tidak dikirim, karena sesudah dipasang AI, rencana trade #{number} dibatalkan",
+    en: "This order isn't sent, because after an AI had set it, trade plan #{number} was cancelled",
   }),
 
   // Found out later

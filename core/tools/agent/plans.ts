@@ -3,15 +3,18 @@ import { errorText } from "../../../shared/error-text.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { type Timeframe, timeframeSeconds } from "../../../shared/timeframes.ts";
 import { NOISE } from "../../analysis/round.ts";
+import { heldByPlan } from "../../automation/blocked.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { serverUtcOffsetHours } from "../../broker/server-time.ts";
 import { author, byAi, clientName } from "../../call/call.ts";
+import type { Runtime } from "../../runtime.ts";
 import { PLAN_STATUSES, type TradePlan } from "../../store/plans.ts";
 import { noteReadOf } from "../context/parts.ts";
 import { refuseStrayPlan } from "../stray-plan.ts";
 import { keptOf, ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price, side } from "../trade/inputs.ts";
+import { waitForYes } from "../wait-for-yes.ts";
 
 /** The shortest of these whose candles since a plan was written are few: the one in which it was written tells nothing. */
 const TIMEFRAMES = ["M1", "M5", "M15", "H1"] as const;
@@ -45,6 +48,18 @@ async function stopMet(broker: Broker, plan: TradePlan, priceThen?: number | nul
     // Where a candle has come from beyond the stop, only its last price surely came after that.
     return hasBegun && !isShort((wasShort ? worst : close) + costs);
   });
+}
+
+/** Names the orders that are held since the plan was cancelled, once their expert knows of it. */
+async function tellHeld(rt: Runtime, plan: number): Promise<string | undefined> {
+  const held = heldByPlan(rt, plan);
+  if (held.length === 0) return undefined;
+  const unreached = held.some(({ data }) => data.runner === "ea") ? await rt.tellExperts() : [];
+  const isUnheard = unreached.some(({ account }) => account === rt.account().key);
+  return [
+    waitForYes(held.map(({ id }) => id)),
+    ...(isUnheard ? ["MT5 could not be told yet: until it is, its EA may still send those that it keeps."] : []),
+  ].join(" ");
 }
 
 export const planTools = [
@@ -81,7 +96,11 @@ export const planTools = [
         timeframe: given.timeframe?.toUpperCase(),
         valid_until: valid_minutes ? new Date(Date.now() + valid_minutes * 60_000).toISOString() : undefined,
       };
-      if (id) return rt.plans.update(id, plan, author(), clientName());
+      if (id) {
+        const changed = rt.plans.update(id, plan, author(), clientName());
+        const next = await tellHeld(rt, id);
+        return { ...changed, ...(next && { next }) };
+      }
       const { symbol, side, entry_from, sl, reasoning } = plan;
       if (!symbol || !side || !entry_from || !sl || !reasoning) {
         throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");

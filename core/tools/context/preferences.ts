@@ -2,14 +2,12 @@ import { z } from "zod";
 import { heldByWords } from "../../automation/blocked.ts";
 import { byAi, theCall, writer } from "../../call/call.ts";
 import { defineTool } from "../tool.ts";
+import { waitForYes } from "../wait-for-yes.ts";
 import { areWordsOf } from "./own-words.ts";
 import { noteRead, noteReadOf, preferenceBrief, whosePreferences } from "./parts.ts";
 
 const UNCONFIRMED =
   'Not in force yet: tell the user that it counts once they confirm it in the app, under Settings > AI > "Konteks AI" (English "AI context").';
-
-const waiting = (held: readonly number[]) =>
-  `Conditional orders that AIs had set before now wait for the user's yes: ${held.map((id) => `#${id}`).join(", ")}. Tell them; "Tetap pasang" (English "Keep it set") on the Automation screen keeps one.`;
 
 export const preferenceTools = [
   defineTool({
@@ -37,7 +35,7 @@ export const preferenceTools = [
       const saved = preferenceBrief(rt.context.setPreference(preference, by));
       noteReadOf(rt, "preference", [saved]);
       const held = by === "user" && byAi() ? heldByWords(rt) : [];
-      const next = by !== "user" ? UNCONFIRMED : held.length > 0 && waiting(held);
+      const next = by !== "user" ? UNCONFIRMED : held.length > 0 && waitForYes(held);
       return { ...saved, ...(next && { next }) };
     },
   }),

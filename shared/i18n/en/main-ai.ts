@@ -19,6 +19,8 @@ export const mainAi = {
   "Menghitung ukuran lot": "Working out the lot size",
   "Menghitung margin": "Working out the margin",
   "Menyimpan rencana trade {symbol}": "Saving a trade plan for {symbol}",
+  "Membatalkan rencana trade": "Cancelling a trade plan",
+  "Mengubah rencana trade": "Changing a trade plan",
   "Mengirim {order}": "Sending {order}",
   "Menyiapkan {order}": "Preparing {order}",
   "Menyiapkan penutupan posisi": "Preparing to close a position",
