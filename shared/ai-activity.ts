@@ -29,6 +29,8 @@ export interface AiRunStep {
   account?: string;
   /** Of the order that this step prepared, or sent without an answer. */
   token?: string;
+  /** It was refused until its AI has looked for one of these earlier orders, whose answer was lost: their tokens. */
+  before?: string[];
   /** The id of the conditional order that this step set, while that waits. */
   waits?: number;
   /** The MT5 that keeps that order isn't connected: it may have been sent already. */

@@ -375,6 +375,19 @@ describe("how much may I risk", () => {
     }
     const half = { ticket: tickets[0], volume: 0.5 };
     expect(await preview("preview_close_position", half)).toMatchObject({ estimated_result: 2, commission: 7 });
+    const [ticket] = tickets;
+    const breakEven = await preview("preview_auto_stop", { ticket, be_trigger: 0.01 });
+    expect(breakEven).toMatchObject({ result_at_break_even: 0, commission: 14 });
+    expect(await preview("preview_modify_position", { ticket, sl: 1.0999 })).toMatchObject({ commission: 14 });
+
+    const order = { symbol: "EURUSD", side: "BUY", risk_usd: 50 };
+    const onTop = expect.stringContaining("comes on top of the loss at the stop: 14 USD");
+    const sized = { lots: 1, loss_at_stop_usd: 50, notes: [onTop] };
+    expect(await preview("calc_lot_size", { ...order, sl_distance: 0.0005 })).toMatchObject(sized);
+    const levels = { sl: 1.09954, tps: [1.11] };
+    const place = () => preview("place_bracket_order", { ...order, ...levels });
+    await expect(place()).rejects.toThrow("already");
+    expect(await place()).toMatchObject({ sizing: { lots: 1, loss_at_stop: 50, note: onTop } });
   });
 
   test("the terminal's equity after a move is what the stress test and the grid said", async () => {

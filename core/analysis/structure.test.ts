@@ -35,6 +35,12 @@ test.each<[string, Row[], string, ReturnType<typeof structureOf>["trend"]]>([
   ],
   ["an outside candle is done with once broken", [5, [5, 9, 3, 5], 5, 10, 2], "3 BOS bullish 9", "range"],
   ["higher highs and higher lows", [1, 5, 3, 7, 5, 9, 7, 8], "3 BOS bullish 5 5 BOS bullish 7", "up"],
+  [
+    "a close below the last low ends the rise",
+    [1, 5, 3, 7, 5, 9, 7, 8, 2],
+    "3 BOS bullish 5 5 BOS bullish 7 8 CHoCH bearish 7",
+    "range",
+  ],
   ["lower ones", [9, 5, 7, 3, 5, 1, 3, 2], "3 BOS bearish 5 5 BOS bearish 3", "down"],
 ])("%s", (_name, rows, breaks, trend) => {
   const structure = structureOf(rows);

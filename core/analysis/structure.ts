@@ -46,10 +46,11 @@ export function marketStructure(candles: readonly BrokerCandle[], wing = 3): Mar
   const closed = candles.slice(0, -1);
   const swings = swings2(closed, wing);
   const breaks = breaksOf(closed, swings, wing);
+  const bias = breaks.at(-1)?.side ?? null;
   const blocks = breaks.slice(-8).flatMap((one) => orderBlock(closed, one) ?? []);
   return {
-    trend: trendOf(swings),
-    bias: breaks.at(-1)?.side ?? null,
+    trend: trendOf(swings, bias),
+    bias,
     price: closed.at(-1)?.close ?? 0,
     last_swing_high: swings.findLast(({ kind }) => kind === "high") ?? null,
     last_swing_low: swings.findLast(({ kind }) => kind === "low") ?? null,
@@ -63,12 +64,13 @@ export function marketStructure(candles: readonly BrokerCandle[], wing = 3): Mar
   };
 }
 
-function trendOf(swings: readonly SwingPoint[]): MarketStructureResult["trend"] {
+/** By the last six swings. One that the market has broken out of since is over. */
+function trendOf(swings: readonly SwingPoint[], bias: Side | null): MarketStructureResult["trend"] {
   const labels = swings.slice(-6).flatMap(({ label }) => label ?? []);
   const up = labels.filter((label) => label === "HH" || label === "HL").length;
   const down = labels.length - up;
-  if (up >= down + 2) return "up";
-  return down >= up + 2 ? "down" : "range";
+  if (up >= down + 2) return bias === "bearish" ? "range" : "up";
+  return down >= up + 2 && bias !== "bullish" ? "down" : "range";
 }
 
 /**

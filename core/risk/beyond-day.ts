@@ -17,7 +17,10 @@ const limit = "max_daily_loss_usd";
  * end beyond its limit. Its user may, who reads that in the slip. What has no stop goes while something of the limit is left,
  * unless its AI has only left out the stop for which it was just told this.
  */
-export async function beyondDayProblems(guard: TradeGuard, orders: readonly OpenRequest[]): Promise<Reason[]> {
+export async function beyondDayProblems(
+  guard: TradeGuard,
+  orders: readonly Omit<OpenRequest, "comment" | "deviation">[],
+): Promise<Reason[]> {
   const { audit, broker, limits, opts } = guard;
   const { by, arranged } = theCall();
   const most = limits.max_daily_loss_usd;

@@ -3,8 +3,10 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import type { OpenRequest, OrderType } from "../bridge/records.ts";
 import { byAi, type Call, theCall } from "../call/call.ts";
 import { permit, whyNot } from "../call/may.ts";
+import { beyondDayProblems } from "../risk/beyond-day.ts";
 import { LEAVING, opening } from "../risk/declined.ts";
 import { unreadBeside } from "../risk/unread.ts";
+import { widerAgain } from "../risk/wider-again.ts";
 import type { Runtime } from "../runtime.ts";
 import { tasksBeside } from "./agent/waiting-work.ts";
 import { requireWishes } from "./changed-wishes.ts";
@@ -81,7 +83,10 @@ export async function admit(
   return { agreed: true, agreedBeside: beside?.all, agreedTo: beside?.cost, undone, over };
 }
 
-/** What the user must know of an order of which they read in a question alone. Fails where its AI has to look for another first. */
+/**
+ * What the user must know of an order of which they read in a question alone. Fails where its AI has to look for another first,
+ * or may not send it by itself whatever they say.
+ */
 async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, unknown>, rt: Runtime) {
   const account = rt.account();
   await requireLook(tool, args, account);
@@ -92,13 +97,19 @@ async function besideOrder(tool: AnyTool, symbol: string, args: Record<string, u
     level,
     price = level,
     comment,
-  } = args as Pick<OpenRequest, "side" | "price"> & {
+    sl,
+  } = args as Pick<OpenRequest, "side" | "price" | "sl"> & {
     type?: OrderType;
     level?: number;
     comment?: string;
   };
   const { why, all } = await unreadBeside(account.guard, { symbol, side, type, price, comment });
   const cost = await tool.costs?.(args, rt);
+  if (cost) {
+    const order = { action: "open", symbol, side, type: "limit", price: cost.entry, sl, volume: cost.lots } as const;
+    const only = [...(await beyondDayProblems(account.guard, [order])), ...(await widerAgain(account.guard, [order]))];
+    if (only.length > 0) throw refusedOrder(tool, args, account, only);
+  }
   return { why: cost ? [...cost.why, ...why] : why, all, cost };
 }
 

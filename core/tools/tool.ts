@@ -53,6 +53,8 @@ export interface Subject {
 export interface OrderCost {
   /** What the market stood at by then: one that opens there is held to it. */
   price: number;
+  /** Where it opens. */
+  entry: number;
   lots: number;
   why: readonly Reason[];
 }

@@ -531,6 +531,29 @@ test.each<[string, string, string, ReturnType<BecameOf>, object]>([
   expect([log.tick(START), log.list()]).toMatchObject([true, [ending]]);
 });
 
+test.each([
+  ["before", SENT, "Order terkirim: BUY 0,1 XAUUSD"],
+  ["after", SENT, "Order terkirim: BUY 0,1 XAUUSD"],
+  ["after", { ok: false, error: "gone", fate: "refused" } as const, "Tidak ada order yang terkirim"],
+])("an order that was found %s its AI is refused another one is in no doubt any more", (when, known, told) => {
+  const doubt = "Order mungkin sudah terkirim: periksa posisi Anda";
+  let became: ReturnType<BecameOf> = { ok: false, error: "no answer", fate: "unknown" };
+  log = new AiActivity(undefined, (token) => (token === "a" ? became : undefined));
+  const order = { args: { symbol: "XAUUSD", side: "buy", volume: 0.1 } };
+  call("preview_order", START, { ...order, ...sent({ confirm_token: "a" }) });
+  const lost = { ok: false, text: "no answer", fate: "unknown", token: "a" } as const;
+  call("confirm_trade", START, { args: { confirm_token: "a" }, ...lost });
+  if (when === "before") became = known;
+  const why = [because("order_unread", { account: "a", tools: "get_positions", orders: "BUY" })];
+  call("preview_order", START, { ...order, ok: false, text: "look first", why });
+  if (when === "after") expect(log.list()).toMatchObject([{ result: doubt }]);
+  became = known;
+  log.tick(START);
+  expect(log.list()[0].result).not.toBe(doubt);
+  log.end("terminal", START);
+  expect(log.list()).toMatchObject([{ result: told }]);
+});
+
 test("the lost answer to an order from the slip is told while its AI goes on", () => {
   let became: ReturnType<BecameOf> = "open";
   log = new AiActivity(undefined, () => became);

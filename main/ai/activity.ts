@@ -161,14 +161,15 @@ export class AiActivity {
 
   /**
    * Its user may send from the slip what a job has prepared. While that goes on, its next step tells of it, unless the answer
-   * was lost.
+   * was lost, or what became of such an order is known now.
    */
   #retellSlip(run: AiRun): boolean {
     if (!stepsOf(run).some((step) => settled(step, this.#becameOf) !== step)) return false;
     const told = ending(run, this.#becameOf);
     if (!run.ended) {
-      if (told.state !== "unknown" || told.result === run.result) return false;
-      Object.assign(run, { result: told.result, account: told.account });
+      const isNews = told.state === "unknown" || run.result === mayHaveLeft();
+      if (!isNews || told.result === run.result) return false;
+      this.#tellAnew(run, run.steps.at(-1));
       return true;
     }
     if (told.state === run.state && told.result === run.result) return false;
@@ -215,6 +216,7 @@ export class AiActivity {
     const account = accountOf(tool, end) ?? prepared?.account;
     const more = this.#more(account, outcome);
     const changes = prepared ? prepared.changes : changesOf(tool, args, end);
+    const before = outcome.unsure && end.fate !== "unknown" ? this.#leftBy(source, client) : [];
     const step: AiRunStep = {
       at,
       tool,
@@ -224,6 +226,7 @@ export class AiActivity {
       more,
       ...(account && { account }),
       ...(token && { token }),
+      ...(before.length > 0 && { before }),
       ...(changes && { changes }),
     };
     if (prepares) asked.set(step, { tool, args });
@@ -242,6 +245,12 @@ export class AiActivity {
   /** A confirmation names only its token: what it sends stands in the preview's step. */
   #preparedWith(confirmed: unknown): AiRunStep | undefined {
     return this.#runs.flatMap(stepsOf).find(({ token }) => token !== undefined && token === confirmed);
+  }
+
+  /** The tokens of all that has left for this AI, or may have, as far as this log goes. */
+  #leftBy(source: string, client: string | undefined): string[] {
+    const own = this.#runs.filter((run) => run.source === source && run.client === client).flatMap(stepsOf);
+    return own.flatMap(({ token, unsure }) => (token && (unsure || hasGone(token, this.#becameOf)) ? token : []));
   }
 
   /** What a step tells, with the account that its order or alert is for. */
@@ -315,6 +324,8 @@ const UNCHANGED = {
 
 const CONDITIONAL = "set_conditional_order";
 
+const mayHaveLeft = (): string => t("Order mungkin sudah terkirim: periksa posisi Anda");
+
 const isWaiting = ({ waits, unsure }: AiRunStep): boolean => waits !== undefined && !unsure;
 
 /** Whether its user should look for its order. */
@@ -341,6 +352,8 @@ const accountOfAll = ([first, ...others]: readonly AiRunStep[]): string | undefi
  * what is known of it since.
  */
 function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
+  if (step.before)
+    return step.before.every((token) => isKnown(becameOf(token))) ? { ...step, unsure: undefined } : step;
   const became = step.token && becameOf(step.token);
   if (!became || became === "open") return step;
   // What its user has declined in the slip, or let go, is no news of the job.
@@ -350,6 +363,9 @@ function settled(step: AiRunStep, becameOf: BecameOf): AiRunStep {
 
 const confirmed = (became: Outcome) =>
   outcomeOf("confirm_trade", { ...became, text: became.ok ? JSON.stringify(became.data) : became.error });
+
+const isKnown = (became: ReturnType<BecameOf>): boolean =>
+  became !== undefined && became !== "open" && !confirmed(became).unsure;
 
 /** Whether all that was prepared with this token has been sent, or may have been. */
 export function hasGone(token: string, becameOf: BecameOf): boolean {
@@ -381,8 +397,7 @@ function ending(run: AiRun, becameOf: BecameOf): Pick<AiRun, "state" | "result" 
   const steps = stepsOf(run).map((step) => settled(step, becameOf));
   const unsure = steps.findLast(isUnsure);
   if (unsure) {
-    const result = t("Order mungkin sudah terkirim: periksa posisi Anda");
-    return { state: "unknown", result, account: unsure.account };
+    return { state: "unknown", result: mayHaveLeft(), account: unsure.account };
   }
   const orders = steps.filter(isOrdering);
   const sent = orders.findLast((step) => step.sent === "live");

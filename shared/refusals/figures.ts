@@ -73,6 +73,12 @@ export const FIGURE_REASONS = {
     id: "Dihitung untuk risiko {most} USD, bukan {asked} USD: itu batas risiko per order.",
     en: "Worked out for {most} USD of risk, not {asked} USD: that is the limit per order.",
   }),
+  commission_on_top: wording<{ commission: number; currency: string }>({
+    ai: "The broker's commission comes on top of the loss at the stop: {commission} {currency}, as last charged.",
+    id: ({ commission, currency }) =>
+      `Di luar itu ada komisi: ${money(commission)} ${currency}, seperti terakhir kali.`,
+    en: ({ commission, currency }) => `Commission comes on top: ${money(commission)} ${currency}, as last charged.`,
+  }),
   lot_cut_to_limit: wording<{ wanted: number; most: number }>({
     ai: "The risk would pay for {wanted} lot, but the limit is {most} lot per order.",
     id: "Risiko ini cukup untuk {wanted} lot, tetapi batasnya {most} lot per order.",

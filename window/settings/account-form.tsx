@@ -273,6 +273,7 @@ function OwnLimits({ account, form, isActive, figures, onChange }: OwnLimitsProp
             })}
           </p>
           {isActive && <p className="settings-hint">{dayLossNote}</p>}
+          <p className="settings-hint">{t("Risiko per order dihitung dari jarak ke SL. Komisi di luar itu.")}</p>
           <p className="settings-hint">
             {t(
               "Yang Anda isi di sini tetap milik akun ini, juga saat batas bawaan berubah. Batas di EA (Max lot per order, Max open entries) bawaannya 0, artinya tanpa batas; bila diisi, yang lebih ketat yang menang.",

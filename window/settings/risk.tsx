@@ -181,6 +181,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
         ))}
       </div>
       <p className="settings-hint">{dayLossNote}</p>
+      <p className="settings-hint">{t("Risiko per order dihitung dari jarak ke SL. Komisi di luar itu.")}</p>
       <p className="settings-hint">
         {t("Order yang sudah menunggu di broker tetap bisa terisi di luar jam order baru dan selama jeda berita.")}
       </p>

@@ -525,14 +525,18 @@ test.each([
   }
 });
 
-test("an order that its AI has sent is told as the AI's, and not as its user's", async () => {
+test.each([
+  ["", [sent]],
+  [", also once its lost answer is known", [UNKNOWN, sent]],
+])("an order that its AI has sent is told as the AI's, and not as its user's%s", async (_, answers) => {
   const { desk: slips, open, asked } = desk();
   const [theirs, own] = [open({ preview, sender: "“robot”" }), open({ preview, sender: "“robot”" })];
   const pressed = own.confirm();
-  asked[0].answer(sent);
+  asked[0].answer(answers[0] as never);
   await pressed;
+  for (const later of answers.slice(1)) own.answered("a", later as never);
   expect([own.phase.at, own.sentBy]).toEqual(["done", undefined]);
-  theirs.answered("a", sent as never);
+  for (const answer of answers) theirs.answered("a", answer as never);
   expect([theirs.phase.at, theirs.sentBy]).toEqual(["done", "“robot”"]);
   slips.close(own);
 });

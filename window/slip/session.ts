@@ -461,7 +461,7 @@ export class SlipSession {
   /** The AI that sent the order by itself; nothing where its user did. */
   get sentBy(): string | undefined {
     const phase = this.#phase;
-    const isTheirs = phase.at === "done" && this.#elsewhere?.ok && this.#elsewhere.data === phase.answer;
+    const isTheirs = phase.at === "done" && this.#elsewhere && (!this.#isSent || this.#isLate);
     return isTheirs && !this.request.sent ? this.request.sender : undefined;
   }
 

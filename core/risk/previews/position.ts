@@ -7,6 +7,7 @@ import { NOISE } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
 import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { assertGone } from "../../broker/line.ts";
+import { byAi } from "../../call/call.ts";
 import type { AutoRequest } from "../../store/expert-rules.ts";
 import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules, usersRuleWarnings } from "../auto-stops.ts";
 import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.ts";
@@ -243,8 +244,10 @@ export async function prepareModify(
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const at = resultOf(position, info, currency);
-  const [broker_check, ofUser, early, ofDay, ofRest] = await Promise.all([
+  const [broker_check, commission, ofUser, early, ofDay, ofRest] = await Promise.all([
     brokerCheck(guard, request, symbol),
+    // Of several that change together, nobody reads each result.
+    closingCommission(guard, [position], !byAi() || ofGrid === true || rules !== undefined),
     usersLevelWarnings(guard, position, levels),
     sl && !ofGrid ? movedStopWarnings(guard, info, [ticket], { sl }, at(sl)) : [],
     sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
@@ -279,6 +282,7 @@ export async function prepareModify(
     result_at_sl: at(sl ?? position.sl),
     result_at_tp: at(tp ?? position.tp),
     ...swapIncluded(position.swap),
+    ...commission,
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
@@ -324,8 +328,11 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     trail,
     ...foreignFlag(guard, position),
   };
-  const broker_check = await brokerCheck(guard, request, symbol);
-  const rules = await toldRules(guard);
+  const [broker_check, commission, rules] = await Promise.all([
+    brokerCheck(guard, request, symbol),
+    be_trigger > 0 ? closingCommission(guard, [position]) : undefined,
+    toldRules(guard),
+  ]);
   const old = rules?.find((each) => each.ticket === ticket);
   const rest = isRemoval
     ? []
@@ -344,10 +351,11 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     opened_at: price_open,
     price_now: position.price_current,
     ...atPrices({ be_trigger, be_offset, trail }),
-    // A stop at the opening price may still cost its owner: the swap isn't in the price.
+    // A stop at the opening price may still cost its owner: neither swap nor commission is in the price.
     ...(be_trigger > 0 && {
       result_at_break_even: resultOf(position, info, currency)(reached(be_offset)),
       ...swapIncluded(position.swap),
+      ...commission,
     }),
     ...(old && { replaces: atPrices(old) }),
     note: "Applied by the EA inside MT5 every second, also while this server is off. It stops when MT5 is closed or the EA is removed from the chart.",

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { breakEvenText, staysText } from "../../../shared/order-terms.ts";
-import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, toAi, unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
@@ -14,6 +14,7 @@ import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { theCall } from "../../call/call.ts";
 import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
+import { closingCommission } from "../../risk/closing-commission.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { entryPrice } from "../../risk/entry-price.ts";
 import { MOST_PERCENT } from "../../risk/share-lost.ts";
@@ -32,6 +33,7 @@ interface BracketSizing {
   lots: number;
   loss_at_stop: number;
   capped?: string;
+  note?: string;
 }
 
 interface SizedByRisk {
@@ -68,9 +70,11 @@ async function sizeByRisk(
   { symbol, side, type, price, sl, tps }: Omit<BracketRequest, "volume"> & { sl: number },
   { amount, inUsd }: { amount: number; inUsd: boolean },
 ): Promise<SizedByRisk> {
-  const [info, account] = await Promise.all([
-    broker.checked.getSymbolInfo(await resolveSymbol(broker, symbol)),
+  const name = await resolveSymbol(broker, symbol);
+  const [info, account, { commission: perLot = 0 }] = await Promise.all([
+    broker.checked.getSymbolInfo(name),
     broker.checked.getAccount(),
+    closingCommission(guard, [{ symbol: name, volume: 1 }], false),
   ]);
   const { equity, currency } = account;
   // A market order is filled at the quote, whatever price came with it.
@@ -97,6 +101,7 @@ async function sizeByRisk(
       ? { lots: most, capped: `the user agreed to ${most} lot; by now the risk allows ${size.lots}` }
       : size;
   const loss = lossPerLot * lots;
+  const commission = round(perLot * lots);
   return {
     sizing: {
       from: inUsd ? `${amount} USD` : `${amount}% of equity`,
@@ -105,6 +110,7 @@ async function sizeByRisk(
       lots,
       loss_at_stop: round(loss),
       capped,
+      ...(commission > 0 && { note: toAi(because("commission_on_top", { commission, currency })) }),
     },
     worst: worstForRisk(info, { entry, sl, asked: money, loss }),
     lossOf: (volume, filled) => perPrice * lostDistance(directionOf(side) * ((filled || entry) - sl), info) * volume,

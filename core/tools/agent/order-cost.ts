@@ -29,5 +29,5 @@ export async function orderCost(
   const lost = Number.isFinite(loss) && { loss: { amount: fixed(loss, 2), currency } };
   const before = { account, info, holdings, marginPerLot: 0 };
   const costly = costlyWarnings(before, { side, type, volume: lots, from, sl, rule });
-  return { price, lots, why: [because("order_costs", { price, lots, ...lost }), ...costly] };
+  return { price, entry: from, lots, why: [because("order_costs", { price, lots, ...lost }), ...costly] };
 }

@@ -11,6 +11,7 @@ import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { byAi } from "../../call/call.ts";
 import { insideSpreadWarnings } from "../../risk/checks.ts";
+import { closingCommission } from "../../risk/closing-commission.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { shareLostWarnings } from "../../risk/share-lost.ts";
 import { floorToStep } from "../../risk/volume.ts";
@@ -86,6 +87,8 @@ export const lotSizeTools = [
         notes.push(because("minimum_lot_risks_more", { least, loss: usd(least), own: lossPerLot * least, currency }));
       if (allowed === 0) notes.push(because("lot_limit_below_least", { most, least }));
       else if (lots < wanted) notes.push(because("lot_cut_to_limit", { wanted, most }));
+      const { commission } = await closingCommission(guard, [{ symbol, volume: lots }], false);
+      if (commission) notes.push(because("commission_on_top", { commission, currency }));
       // The user's own form shows the loss beside what they have typed.
       if (byAi()) notes.push(...shareLostWarnings({ account, info }, { from: entry, sl: stop, volume: lots }));
       return {

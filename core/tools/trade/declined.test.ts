@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, refuse } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
@@ -426,6 +426,21 @@ test("its user is asked at a price and for lots: the order isn't sent far from t
   await expect(byRisk).resolves.toMatchObject({ total_volume: 0.01, sizing: { lots: 0.01, loss_at_stop: 3.2 } });
   bar.meanwhile = () => {};
   terminal.setPrice("XAUUSD", null);
+});
+
+test("its user isn't asked about an order that could end the day beyond its limit: no AI may send that", async () => {
+  closeAll();
+  const { entry_price, ...preview } = await call("preview_order", buy);
+  decline(preview);
+  const { limits } = guardNow();
+  limits.max_daily_loss_usd = 5;
+  onTestFinished(() => void Object.assign(limits, { max_daily_loss_usd: null }));
+  const order = { ...buy, sl: Math.round(entry_price) - 20 };
+  const tps = [entry_price + 20];
+  const above = { condition: "price_above", level: entry_price + 10 };
+  await expect(call("place_bracket_order", { ...order, tps })).rejects.toThrow("only the user can send it");
+  await expect(call("set_conditional_order", { ...order, ...above })).rejects.toThrow("only the user can send it");
+  expect(bar.questions).toEqual([]);
 });
 
 test("a yes to one more conditional order beside the one that the question names sets it", async () => {
@@ -910,6 +925,10 @@ test("what had a nearer stop of its user's an AI closes or cancels freely, but b
     await expect(call("quick_order", { symbol, side, volume })).rejects.toThrow(told);
     const levels = { ...order, tps: [order.sl > entry_price ? at(90) : at(-90)] };
     await expect(call("place_bracket_order", levels)).resolves.toMatchObject({ executed: false });
+    // No yes of theirs in the bar would send it.
+    decline(await call("preview_order", order, `Rook of ${name}`));
+    await expect(call("place_bracket_order", levels, `Rook of ${name}`)).rejects.toThrow(told);
+    expect(bar.questions).toEqual([]);
     await expect(confirm(await call("preview_order", { ...order, sl: users }))).resolves.toMatchObject({
       executed: true,
     });

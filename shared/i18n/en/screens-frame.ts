@@ -512,6 +512,8 @@ export const screensFrame = {
   "Jam order baru: sampai": "New order hours: to",
   "Jeda sekitar berita besar (menit)": "Pause around high-impact news (minutes)",
   "Order baru per jam maks.": "Max new orders per hour",
+  "Risiko per order dihitung dari jarak ke SL. Komisi di luar itu.":
+    "The risk per order is worked out from the distance to the SL. Commission comes on top.",
   "Order yang sudah menunggu di broker tetap bisa terisi di luar jam order baru dan selama jeda berita.":
     "Orders that already wait at the broker can still fill outside the new order hours and during a news pause.",
 
