@@ -12,7 +12,8 @@ const FILES = {
   "settings.json": "settings.json, pengaturan Anda: semuanya kembali ke awal, termasuk mode order dan izin untuk AI.",
   "data/store.sqlite":
     "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu. Posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.",
-  "data/audit.sqlite": "audit.sqlite, catatan order: catatannya mulai kosong.",
+  "data/audit.sqlite":
+    "audit.sqlite, catatan order: catatannya mulai kosong. Yang sedang dikirim atau diubah saat ZUV terakhir tertutup tidak diketahui lagi, begitu juga target total grid yang belum diterima EA: periksa posisi, order, dan grid Anda.",
   "data/chat.sqlite": "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.",
 } as const satisfies Record<string, Phrase>;
 

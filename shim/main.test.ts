@@ -118,6 +118,15 @@ test.each<[string, () => unknown, string]>([
   await alone.close();
 });
 
+test("a client that was started before the program hears once that is open", async () => {
+  const alone = await client();
+  await host.start();
+  const { text } = await callTool(alone, "zuvara_app_status");
+  expect(text).toMatch("Aplikasi Zuvara sekarang sudah terbuka. Untuk memakai alat-alatnya, sambungkan ulang");
+  await expect.poll(() => host.clients).toBe(0);
+  await alone.close();
+});
+
 test("a client that has no more to say is still answered; then the shim ends well", async () => {
   await host.start();
   const hello = { protocolVersion: "2025-06-18", capabilities: {}, clientInfo: { name: "x", version: "1" } };

@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { readFileSync, realpathSync } from "node:fs";
+import type { Socket } from "node:net";
 import { join } from "node:path";
 import { userDataFolder } from "../desktop/application.ts";
 import { connectTo } from "../desktop/local-socket.ts";
@@ -29,8 +30,8 @@ function caller(): string {
   return SOURCE.test(source) ? ` ${source} ${session()}` : "";
 }
 
-/** Joins the client to the program, or answers why it can't. */
-async function joinClient(): Promise<string | undefined> {
+/** A connection to the program that has let this client in, or why there is none. */
+async function enter(): Promise<Socket | string> {
   let endpoint: string;
   let key: string;
   try {
@@ -51,12 +52,24 @@ async function joinClient(): Promise<string | undefined> {
     socket.destroy();
     return "Aplikasi menolak sambungan (kunci tidak cocok). Buka ulang aplikasi.";
   }
+  return socket;
+}
+
+/** The program may have been opened since. */
+async function whyAlone(): Promise<string | undefined> {
+  const found = await enter();
+  if (typeof found === "string") return found;
+  found.destroy();
+  return undefined;
+}
+
+/** Copies bytes between the client and the program until one of them ends. */
+function joinClient(socket: Socket): void {
   // The client may keep our input open for good, so the end doesn't wait for it, only for what is still to be read.
   socket.once("close", (failed) => process.stdout.write("", () => process.exit(failed ? 1 : 0)));
   process.stdout.on("error", () => process.exit(0));
   process.stdin.pipe(socket);
   socket.pipe(process.stdout);
-  return undefined;
 }
 
 /** Tells the program how an AI's turn goes. The hook that runs this must never be held up or fail. */
@@ -92,10 +105,10 @@ if (noteAt >= 0) {
 } else if (process.argv.includes("--key")) {
   await printKey();
 } else {
-  const reason = await joinClient();
-  if (reason) {
-    process.stderr.write(`[zuvara-mcp] ${reason}\n`);
-    const { serveReason } = await import("./no-program.ts");
-    await serveReason(reason);
-  }
+  const found = await enter();
+  if (typeof found === "string") {
+    process.stderr.write(`[zuvara-mcp] ${found}\n`);
+    const { serveAlone } = await import("./no-program.ts");
+    await serveAlone(whyAlone);
+  } else joinClient(found);
 }

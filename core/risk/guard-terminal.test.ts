@@ -1,10 +1,11 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { isOpening } from "../../test/team-plan.ts";
 import { begin, callerNamed, OWNER } from "../call/call.ts";
+import { AuditLog } from "../store/audit.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { TradeGuard } from "./guard.ts";
 import { noteLostOrders } from "./lost-orders.ts";
@@ -462,6 +463,22 @@ test("an order that is out at the program's end counts once at every later start
     await expect(next.previewOpen(buy)).rejects.toThrow("2 orders were sent in the last hour");
   }
   expect(audit.recent().filter(({ outcome }) => outcome === "unknown")).toMatchObject([{ request: buy }]);
+});
+
+test("an hour whose log was lost is counted by what MT5 tells of it, and nothing twice", async () => {
+  const { guard, terminal } = await start({ max_orders_per_hour: 4 });
+  const { result } = await guard.quickOpen(buy);
+  await guard.confirm((await guard.previewClose(result.order!)).confirm_token);
+  await guard.quickOpen(buy);
+  await guard.confirm((await guard.previewOpen({ ...buy, type: "limit", price: 1000 })).confirm_token);
+  const { deals, positions, orders } = terminal.account;
+  for (const one of [...deals, ...positions.values()]) one.time -= 60;
+  for (const order of orders.values()) order.time_setup -= 60;
+  const log = new AuditLog(":memory:", () => guard.opts.accountKey);
+  onTestFinished(() => log.close());
+  const restarted = () => new TradeGuard(guard.broker, guard.limits, log, guard.opts);
+  await restarted().quickOpen(buy);
+  await expect(restarted().previewOpen(buy)).rejects.toThrow("4 orders were sent in the last hour");
 });
 
 test("an order whose answer was lost with the program takes up an entry, until it hasn't come for long", async () => {

@@ -21,7 +21,7 @@ interface Marked {
 }
 
 /** Whether this program opened the entry. */
-export function owns(guard: TradeGuard, entry: Marked): boolean {
+export function owns(guard: Pick<TradeGuard, "opts">, entry: Marked): boolean {
   return entry.own ?? entry.magic === guard.opts.magic;
 }
 
@@ -171,6 +171,7 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
     orders: orders.filter((each) => owns(guard, each)),
   };
   guard.unsure.see([...listed.positions, ...listed.orders]);
+  await guard.sent.recall(listed, reads);
   const late = await guard.unlisted.besides(listed);
   const own = {
     positions: [...listed.positions, ...late.positions],

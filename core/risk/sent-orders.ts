@@ -1,9 +1,15 @@
 import { errorText } from "../../shared/error-text.ts";
+import type { PendingOrder, Position } from "../bridge/records.ts";
+import type { AccountReads } from "../broker/broker.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import type { TradeGuard } from "./guard.ts";
+import { owns } from "./ownership.ts";
 
 const HOUR_MS = 3_600_000;
+/** The log's first entry may be an order, which is written there once it is answered. */
+const ANSWERED_MS = 5000;
 
-type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure" | "closes" | "mode">;
+type Surroundings = Pick<TradeGuard, "audit" | "opts" | "now" | "timeOfDay" | "unsure" | "closes" | "mode" | "limits">;
 
 interface Sent {
   at: number;
@@ -16,10 +22,38 @@ export class SentOrders {
   /** When those of the last hour went out, the ones before the program's start included. */
   #orders: Sent[];
   #count = 0;
+  /** Where the log is too new to tell of the whole hour: what was sent before then only MT5 knows. */
+  #loggedFrom: number | undefined;
 
   constructor(guard: Surroundings) {
     this.#guard = guard;
     this.#orders = sentBefore(guard);
+    const clock = guard.timeOfDay();
+    const began = guard.audit.began();
+    const from = began === undefined ? clock : began - ANSWERED_MS;
+    if (from > clock - HOUR_MS) this.#loggedFrom = from;
+  }
+
+  /**
+   * Counts what was sent before the log was lost, as far as MT5 tells of it: not what was cancelled before it filled. `own`: what
+   * this program has there.
+   */
+  async recall(own: { positions: Position[]; orders: PendingOrder[] }, reads: AccountReads): Promise<void> {
+    if (this.#loggedFrom === undefined || this.#guard.limits.max_orders_per_hour === null) return;
+    const [account, deals] = await Promise.all([reads.getAccount(), reads.getHistory(HISTORY_DAYS)]);
+    const until = this.#loggedFrom;
+    if (until === undefined || account.broker_connected === false) return;
+    this.#loggedFrom = undefined;
+    const opened = new Map<number, number>();
+    for (const deal of deals) {
+      if (deal.entry === "IN" && owns(this.#guard, deal)) opened.set(deal.position_id, deal.time);
+    }
+    for (const { ticket, time } of own.positions) opened.set(ticket, time);
+    for (const { ticket, time_setup } of own.orders) opened.set(ticket, time_setup);
+    for (const time of opened.values()) {
+      const ago = Math.max(0, account.server_time - time) * 1000;
+      if (this.#guard.timeOfDay() - ago < until) this.#orders.push({ at: this.#guard.now() - ago, simulated: false });
+    }
   }
 
   /** Since the program's start. */

@@ -340,6 +340,12 @@ export class AuditLog {
     return orders;
   }
 
+  /** When its first entry was written (ms); none while it is empty. */
+  began(): number | undefined {
+    const first = sql<{ at: string }>(this.#db, "SELECT at FROM audit ORDER BY id LIMIT 1").get();
+    return first && Date.parse(first.at);
+  }
+
   /** How many of the account's orders since then this caller has asked for that went out, or may have. */
   openedFor(source: string, account: string, since: string): number {
     const text = `SELECT COUNT(*) AS count FROM audit WHERE account = ? AND at >= ? AND action = 'open' AND ${LEFT}

@@ -936,6 +936,31 @@ test("what had a nearer stop of its user's an AI closes or cancels freely, but b
   }
 });
 
+test("a grid of its user's that an AI has cancelled comes back by an AI as it was or nearer, but not wider", async () => {
+  closeAll();
+  const { symbol, volume } = buy;
+  const { entry_price } = await call("preview_order", buy);
+  const at = (distance: number) => Math.round(entry_price) + distance;
+  const ends = { side: "SELL", kind: "limit", sl_mode: "price", tp_mode: "none" };
+  const grid = { symbol, volume, ...ends, orders: 3, step: 2, first_price: at(10), sl: at(19) };
+  const { grid_id } = (await sendAsOwner(await call("preview_grid", grid))).result;
+  await confirm(await call("preview_grid_action", { grid_id, action: "cancel" }));
+  const told = "had put the stop of";
+  const order = { ...buy, side: "SELL", type: "limit", price: at(10), sl: at(19) };
+  for (const [tool, input, isWider] of [
+    ["preview_grid", grid, false],
+    ["preview_grid", { ...grid, first_price: at(11) }, false],
+    ["preview_grid", { ...grid, first_price: at(9) }, true],
+    ["preview_grid", { ...grid, step: 1 }, true],
+    ["preview_order", order, false],
+    ["preview_order", { ...order, sl: at(20) }, true],
+  ] as const) {
+    const { warnings } = await call(tool, input);
+    expect(warnings.join().includes(told), JSON.stringify(input)).toBe(isWider);
+  }
+  await expect(confirm(await call("preview_grid", grid))).resolves.toMatchObject({ executed: true });
+});
+
 test("a stop change without an answer is whose it was, also where its position or order goes before anybody knows more", async () => {
   closeAll();
   const eur = { ...buy, symbol: "EURUSD" };

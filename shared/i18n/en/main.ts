@@ -38,7 +38,8 @@ export const main = {
     "settings.json, your settings: all of them start anew, also the order mode and what AI may do.",
   "store.sqlite, data Anda: jurnal, gambar di chart, rencana, dan otomasi yang disimpan ZUV mulai kosong. Order bersyarat yang dijaga EA di MT5 baru ditarik saat MT5 itu tersambung lagi, dan bisa terkirim sebelum itu. Posisi dari Pantau dan Tim Trading AI tidak dijaga lagi.":
     "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty. Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that. Positions of watches and the AI Trading Team are no longer looked after.",
-  "audit.sqlite, catatan order: catatannya mulai kosong.": "audit.sqlite, the log of orders: it starts empty.",
+  "audit.sqlite, catatan order: catatannya mulai kosong. Yang sedang dikirim atau diubah saat ZUV terakhir tertutup tidak diketahui lagi, begitu juga target total grid yang belum diterima EA: periksa posisi, order, dan grid Anda.":
+    "audit.sqlite, the log of orders: it starts empty. What was being sent or changed when ZUV last closed isn't known any more, nor are total targets of grids that the EA hadn't taken yet: check your positions, orders and grids.",
   "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.":
     "chat.sqlite, your conversations with the AI Chat and what they cost: it starts empty.",
   "Jika Anda punya salinannya, tutup ZUV, kembalikan ke tempatnya, lalu buka lagi:\n{files}":
