@@ -360,11 +360,11 @@ export const LIMIT_REASONS = {
   }),
   /** For an AI's new order. `at`: where its user had the stop of what an AI has just closed or cancelled. */
   wider_than_ended: wording<{ ticket: number; at: number }>({
-    ai: "the user had put the stop of {ticket} at {at} themselves before an AI ended it a moment ago, and this order has no stop as near as that. So for some minutes only the user can send it, not an AI. Tell them: where the app's window shows its slip, they can send it there. An order whose stop lies no further away still works",
+    ai: "the user had put the stop of {ticket} at {at} themselves before an AI ended it a moment ago, and this order's stop isn't as near to its own price as that one was. So for some minutes only the user can send it, not an AI. Tell them: where the app's window shows its slip, they can send it there. An order whose stop lies no further from its price still works",
     id: ({ ticket, at }) =>
-      `SL #${ticket} Anda pasang sendiri di ${number(at)} sebelum diakhiri AI barusan, dan SL order ini tidak sedekat itu. Jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.`,
+      `SL #${ticket} Anda pasang sendiri di ${number(at)} sebelum diakhiri AI barusan, dan jarak SL order ini dari harganya lebih jauh. Jadi AI tidak bisa mengirimnya sendiri. Hanya Anda yang bisa.`,
     en: ({ ticket, at }) =>
-      `You had put the SL of #${ticket} at ${number(at)} yourself before an AI ended it a moment ago, and this order has no SL as near as that. So an AI can't send it by itself. Only you can.`,
+      `You had put the SL of #${ticket} at ${number(at)} yourself before an AI ended it a moment ago, and this order's SL is further from its price. So an AI can't send it by itself. Only you can.`,
   }),
   day_loss_with_waiting: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number; orders: number }>({
     ai: "if the other waiting conditional orders ({orders}) are sent too and every stop is hit, the assistant would be {loss} USD down today; the daily limit is {most} USD. Those that come true once the day has no room left for their stop are refused: tell the user",
