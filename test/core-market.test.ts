@@ -74,6 +74,7 @@ describe("is gold trending, and where would I buy", () => {
       timeframes: [{ timeframe: "H4", error: "not enough history: 45 closed candles, 60 needed" }, { bars_used: 699 }],
       pivots: { formula: "classic", from_day: "2025-06-10T00:00:00Z", levels: { length: 7 } },
     });
+    expect((await rating({ pivots: "camarilla" })).pivots.note).toContain("P is the day's close");
     expect(await rating({ pivots: "none" })).not.toHaveProperty("pivots");
     bend("candles", { answer: walk(1, 1), match: ({ tf }) => tf === "D1" });
     expect((await rating({})).pivots).toEqual({ formula: "classic", error: "no finished day in the history yet" });
@@ -117,7 +118,7 @@ test("an AI that compares two ATRs hears which average each of them is", async (
       core.call("get_indicators", { ...GOLD, studies: [{ type: "atr" }] }),
     ]),
   );
-  expect(scan.atr_note).toContain("Wilder's average");
+  expect(scan.atr_note).toMatch(/Wilder's average.* far apart/);
   expect(study.studies[0].note).toContain("simple average");
 });
 
@@ -236,8 +237,9 @@ describe("what the past tells", () => {
   });
 
   test("structure and patterns count from the last closed candle", async () => {
-    const { candles, swings, last_swing_high } = await core.call("get_market_structure", GOLD);
+    const { candles, swings, last_swing_high, ...found } = await core.call("get_market_structure", GOLD);
     expect(candles).toBe(300);
+    expect(found.order_blocks_note).toContain("the last 8 breaks");
     expect(swings).toContainEqual(expect.objectContaining({ kind: "high", ...last_swing_high }));
     bend("candles", { answer: brokerCandles([...new Array(20).fill([10, 11, 9, 9.5]), [9.4, 12, 9, 11.5], 50]) });
     expect((await core.call("detect_patterns", GOLD)).patterns[0]).toMatchObject({

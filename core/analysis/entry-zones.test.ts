@@ -81,6 +81,7 @@ test.each([
     },
   ]);
   expect(opposing_zones.map(({ zone_low }) => zone_low)).toEqual([at(8), at(10.5)]);
+  expect(zones.map(({ rr_to_nearest_opposing }) => rr_to_nearest_opposing)).toEqual([undefined, 0.73, undefined]);
 });
 
 const h1 = walk(420, 3);

@@ -31,6 +31,8 @@ export interface EntryZone {
   rr: number;
   /** The same for an order at the market, where one is suggested beside the limit order. */
   rr_at_market?: number;
+  /** The same to the nearest opposing zone, where the target lies beyond it. */
+  rr_to_nearest_opposing?: number;
   distance_points: number;
   distance_atr: number;
   score: number;
@@ -100,6 +102,7 @@ export function rankZones(
     .sort((a, b) => b.score - a.score)
     .slice(0, maxZones);
 
+  const nearest = opposing.at(0)?.back;
   const zones = best.map(({ zone, away, atPrice, score }, i): EntryZone => {
     const limitFits = gain(zone.center, price) >= 0;
     const entry = limitFits ? zone.center : price;
@@ -122,6 +125,8 @@ export function rankZones(
       reward_points: Math.round(reward / point),
       rr: round(reward / risk),
       ...(atPrice && limitFits && { rr_at_market: round(gain(market, tp) / gain(sl, market)) }),
+      ...(nearest !== undefined &&
+        gain(nearest, tp) > 0 && { rr_to_nearest_opposing: round(gain(entry, nearest) / risk) }),
       distance_points: Math.round(away / point),
       distance_atr: round(away / atrH1),
       score: round(score),

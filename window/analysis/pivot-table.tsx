@@ -53,6 +53,8 @@ export function PivotTable({ candle, price, digits, kind, onKind }: PivotTablePr
   const levels = pivots(candle, kind);
   const slot = price === undefined ? undefined : pivotSlot(levels, price);
   const here = formatNumber(price, digits);
+  // The chart's own study draws the typical price as Camarilla's P.
+  const middle = kind === "camarilla" ? `P (${t("Harga tutup")})` : "P";
   const kinds = PIVOT_KINDS.map(([value, label]) => ({ value, label: tText(label) }));
   return (
     <div>
@@ -71,7 +73,7 @@ export function PivotTable({ candle, price, digits, kind, onKind }: PivotTablePr
           {levels.map(({ name, price: level }, at) => (
             <PivotRow
               key={name}
-              name={name}
+              name={name === "P" ? middle : name}
               price={formatNumber(level, digits)}
               here={at === slot ? here : undefined}
             />

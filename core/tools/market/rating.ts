@@ -45,7 +45,12 @@ async function dayPivots(broker: Broker, symbol: string, formula: (typeof PIVOT_
   const day = await previousDay(broker, symbol);
   if (!day) return { formula, error: "no finished day in the history yet" };
   const levels = pivots(day, formula).map(({ name, price }) => ({ name, price: round(price, digits) }));
-  return { formula, from_day: isoFromUnix(day.time), levels };
+  return {
+    formula,
+    from_day: isoFromUnix(day.time),
+    levels,
+    ...(formula === "camarilla" && { note: "P is the day's close; the chart's study pivots draws (H + L + C) / 3." }),
+  };
 }
 
 export const ratingTools = [

@@ -68,7 +68,7 @@ export const regimeTools = [
     name: "find_entry_zones",
     title: "Entry zones",
     description:
-      "Ranks support (BUY) or resistance (SELL) zones near the price, from H4/H1/M15 swing points, daily pivots, EMA pullback levels, round numbers and the recent range. Each zone has a suggested limit price, an ATR-based SL, a TP at the next opposing zone and its R:R; the regime context and warnings come with them. These are candidates to discuss, not signals.",
+      "Ranks support (BUY) or resistance (SELL) zones near the price, from H4/H1/M15 swing points, daily pivots, EMA pullback levels, round numbers and the recent range. Each zone has a suggested limit price, an ATR-based SL, a TP at an opposing zone and its R:R; the regime context and warnings come with them. These are candidates to discuss, not signals.",
     does: "reads",
     accounts: "one",
     unasked: "always",

@@ -60,6 +60,7 @@ export const structureTools = [
         swings: found.swings.map((swing) => ({ kind: swing.kind, label: swing.label ?? null, ...pointOf(swing) })),
         breaks: found.breaks.map(({ kind, side, level, time }) => ({ kind, side, level, time: isoFromUnix(time) })),
         order_blocks: found.order_blocks.map(zoneOf),
+        order_blocks_note: "Those of the last 8 breaks. The study ob of get_indicators finds older ones too.",
         fair_value_gaps: found.fair_value_gaps.map(zoneOf),
       };
     },

@@ -214,6 +214,8 @@ export const marketChart = {
   "menurut {tf}": "by {tf}",
   "Menghitung arah pasar…": "Working out the market direction…",
   "Zona entry": "Entry zones",
+  "Resisten terdekat ada sebelum TP, di R:R {rr}": "The nearest resistance comes before the TP, at R:R {rr}",
+  "Support terdekat ada sebelum TP, di R:R {rr}": "The nearest support comes before the TP, at R:R {rr}",
   "Arah zona": "Zone side",
   "Tidak ada zona buy yang memenuhi syarat saat ini.": "No buy zone meets the conditions right now.",
   "Tidak ada zona sell yang memenuhi syarat saat ini.": "No sell zone meets the conditions right now.",

@@ -74,6 +74,13 @@ function Zone({ zone, report }: { zone: EntryZone; report: EntryZoneReport }) {
           </div>
         ))}
       </dl>
+      {zone.rr_to_nearest_opposing !== undefined && (
+        <p className="mk-hint warn">
+          {side === "BUY"
+            ? t("Resisten terdekat ada sebelum TP, di R:R {rr}", { rr: formatNumber(zone.rr_to_nearest_opposing, 2) })
+            : t("Support terdekat ada sebelum TP, di R:R {rr}", { rr: formatNumber(zone.rr_to_nearest_opposing, 2) })}
+        </p>
+      )}
       <p className="mk-hint">{zone.reasons.slice(0, 3).join("; ")}</p>
       <div className="mk-zone-actions" {...AI_DENY}>
         <Button small disabled={!facts} onClick={toOrder}>

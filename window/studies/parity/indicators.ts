@@ -44,7 +44,7 @@ export function mt5ParityIndicators(): ParityIndicator[] {
     ["wma", "WMA 20", "wma", { n: 20 }, { wma: "WMA" }, "price"],
     ["dema", "DEMA 14", "dema", { n: 14 }, { dema: "DEMA" }, "price"],
     ["tema", "TEMA 14", "tema", { n: 14 }, { tema: "TEMA" }, "price"],
-    ["envelopes", "Envelopes 14, 0,1", "env", { n: 14, dev: 0.1 }, { upper, lower }, "price"],
+    ["envelopes", t("Envelopes 14, 0,1"), "env", { n: 14, dev: 0.1 }, { upper, lower }, "price"],
     ["momentum", "Momentum 14", "mom", { n: 14 }, { mom: "Momentum" }, 0.01],
     ["stddev", "StdDev 20", "stddev", { n: 20 }, { sd: "StdDev" }, "price"],
     ["ao", "Awesome Oscillator", "ao", {}, { ao: "AO" }, "price"],

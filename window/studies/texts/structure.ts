@@ -84,7 +84,7 @@ export function structureTexts(): StudyTexts {
       },
     },
     srbreak: {
-      name: "Support / Resistance dengan Break",
+      name: t("Support / Resistance dengan Break"),
       about: t("Level dari swing besar, dengan tanda saat ditembus"),
       inputs: { wing, max: t("Level per arah") },
       plots: { res: t("Resistance aktif"), sup: t("Support aktif") },
@@ -100,7 +100,7 @@ export function structureTexts(): StudyTexts {
       name: "Auto Fibonacci",
       about: t("Retracement dari high dan low tertinggi di rentang terakhir"),
       inputs: { look },
-      plots: { f382: "38,2%", f618: "61,8%" },
+      plots: { f382: t("38,2%"), f618: t("61,8%") },
       events: {
         cross_618_up: t("Harga tutup di atas 61,8%"),
         cross_618_down: t("Harga tutup di bawah 61,8%"),
@@ -109,7 +109,7 @@ export function structureTexts(): StudyTexts {
       },
     },
     sessions: {
-      name: "Sesi pasar",
+      name: t("Sesi pasar"),
       about: t("Kotak Asia, London, dan New York dengan high dan low-nya"),
       inputs: {
         tz: t("Jam server"),

@@ -49,7 +49,7 @@ export function volumeTexts(): StudyTexts {
       help: t(HOW_TO_READ.vp),
     },
     vwapb: {
-      name: "VWAP dengan pita",
+      name: t("VWAP dengan pita"),
       about: t("VWAP yang mulai ulang tiap hari, minggu, atau bulan, dengan pita deviasi"),
       inputs: {
         anchor: t("Mulai ulang"),
