@@ -25,6 +25,35 @@ test("whoever closes all is told of what another AI's order has opened meanwhile
   await core.stop();
 });
 
+test("an AI that has closed what held a position, and its user, are told that it stands open by itself", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const call = (tool: string, input = {}) => begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input));
+  const hedge = () => {
+    terminal.setPrice("GBPUSD", 1.37, 10);
+    const open = (side: "BUY" | "SELL") => terminal.open({ symbol: "GBPUSD", side, volume: 0.5, own: true }).ticket;
+    return [open("BUY"), open("SELL")];
+  };
+  const facts = { symbol: "GBPUSD", side: "SELL", volume: 0.5, stops: "none", isClosed: true };
+  const alone = [{ code: "hedge_loosened", facts }];
+  const events = () => core.rt.events.recent({ account: core.rt.active }).filter(({ kind }) => kind === "warning");
+
+  const [, sell] = hedge();
+  terminal.setPrice("GBPUSD", 1.371, 10);
+  expect((await call("close_all_now", { only_profit: true })).result).toMatchObject({ why: alone });
+  await expect.poll(events).toMatchObject([{ data: { symbol: "GBPUSD", why: alone } }]);
+  terminal.close(sell);
+
+  // Both were in profit when it was previewed.
+  const tickets = hedge();
+  terminal.account.positions.get(tickets[1])!.price_open = 1.3705;
+  const preview = await call("preview_close_positions", { tickets, only_profit: true });
+  terminal.setPrice("GBPUSD", 1.371, 10);
+  expect((await call("confirm_trade", { confirm_token: preview.confirm_token })).result).toMatchObject({ why: alone });
+  expect(await call("close_all_now")).not.toHaveProperty("result.why");
+  await core.stop();
+});
+
 test("an AI is told what an answer leaves out, or that none came", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
