@@ -77,15 +77,20 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
   for (const preview of await Promise.all(closes)) {
     expect(preview).toMatchObject({ still_waiting: { pending_orders: 1 } });
   }
+  const { ticket: euro } = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
+  terminal.place({ symbol: "EURUSD", type: "BUY_LIMIT", volume: 0.1, price: 1 });
+  expect(await call("preview_close_position", { ticket: euro })).toMatchObject({
+    still_waiting: { pending_orders: 1, only_on_symbols: ["EURUSD"] },
+  });
   for (const executed of [true, false]) {
-    expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 1 } });
+    expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 2 } });
   }
 
   const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "SELL", volume: 0.01, sl: 9100 };
   await call("set_conditional_order", order);
   const still_waiting = { conditional_orders: 1 };
   expect(await call("preview_bulk_action", { action: "cancel_pending" })).toMatchObject({ still_waiting });
-  expect(await call("get_pending_orders")).toMatchObject({ count: 1, still_waiting });
+  expect(await call("get_pending_orders")).toMatchObject({ count: 2, still_waiting });
   expect(await call("get_pending_orders", { symbol: "EURUSD" })).not.toHaveProperty("still_waiting");
 
   await other.offline();
