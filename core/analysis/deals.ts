@@ -32,9 +32,9 @@ export const dealNet = ({ profit, swap, commission, fee = 0 }: Deal): number => 
 
 /**
  * What the broker has charged for a lot of this symbol, from opening to closing, the last time that a position was closed
- * whole; 0 where it charges nothing or no such deal is known. `entry`: for that side of it alone.
+ * whole; undefined if no such position is known. `entry`: for that side of it alone.
  */
-export function lastCommission(deals: readonly Deal[], symbol: string, entry?: "OUT"): number {
+export function lastCommission(deals: readonly Deal[], symbol: string, entry?: "OUT"): number | undefined {
   const positions = groupBy(
     deals.filter((deal) => deal.symbol === symbol && isTrade(deal)),
     ({ position_id }) => position_id,
@@ -45,7 +45,7 @@ export function lastCommission(deals: readonly Deal[], symbol: string, entry?: "
     const volume = volumeOf(ofOne, "IN");
     return volume > 0 && exact(volume - volumeOf(ofOne, "OUT")) === 0;
   });
-  if (!whole) return 0;
+  if (!whole) return undefined;
   const charged = entry ? whole.filter((deal) => deal.entry === entry) : whole;
   return -sum(charged, ({ commission, fee = 0 }) => commission + fee) / volumeOf(whole, "IN");
 }

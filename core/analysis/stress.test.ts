@@ -69,6 +69,18 @@ test("what is left of a hedge takes its full margin, also where the broker charg
   ]);
 });
 
+test("what closes of a hedge gives back the margin that the rest doesn't take", () => {
+  const positions = [position("BUY", 5, 2000, { tp: 2010 }), position("SELL", 1, 2000)];
+  const both = account({ margin: 12_000 });
+  const margins = (more: readonly (typeof positions)[number][]) =>
+    stressTest({ ...LONG, positions: [...positions, ...more], account: both, moves: [5, 20] }).rows.map(
+      ({ margin }) => margin,
+    );
+  expect(margins([])).toEqual([12_000, 2000]);
+  // Two sides are left, and nobody knows what a broker takes for them.
+  expect(margins([position("BUY", 1, 2000)])).toEqual([12_000, 12_000]);
+});
+
 test("beside other symbols a take profit gives back what its lots take", () => {
   const other = position("SELL", 5, 1, { symbol: "EURUSD" });
   const positions = [position("BUY", 0.4, 2000, { tp: 2010 }), other];

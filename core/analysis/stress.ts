@@ -97,6 +97,8 @@ export function fills({ type, price_open }: Pick<PendingOrder, "type" | "price_o
 const targetedOf = (positions: readonly Position[], now: number) =>
   positions.filter(({ type, tp }) => tp > 0 && (tp - now) * directionOf(type) > 0);
 
+const sidesOf = (positions: readonly Position[]): number => new Set(positions.map(({ type }) => type)).size;
+
 function worse(one: StressRow, other: StressRow): StressRow {
   const further = STATUSES.indexOf(other.status) - STATUSES.indexOf(one.status);
   return further > 0 || (further === 0 && other.equity < one.equity) ? other : one;
@@ -117,7 +119,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const worthOf = (end: number) => (changedAtPrice && end > 0 ? now / end : 1);
   const waiting = pending.filter((order) => !fills(order, now));
   const targeted = targetedOf(mine, now);
-  const isHedge = new Set(mine.map(({ type }) => type)).size > 1;
+  const isHedge = sidesOf(mine) > 1;
   const isAlone = mine.length === input.positions.length;
   const inUse = isAlone ? account.margin : Math.min(account.margin, Math.abs(netLots) * (marginPerLot ?? 0));
   // An order against an open side protects it only if it fills and holds: nobody can count on that.
@@ -155,20 +157,24 @@ export function stressTest(input: StressInput): StressTestResult {
         opened += volume;
       }
     }
-    for (const { type, volume, tp, profit, swap } of targeted) {
+    const left = new Set(mine);
+    for (const position of targeted) {
+      const { type, volume, tp, profit, swap } = position;
       const lots = directionOf(type) * volume;
       if ((price - tp) * lots < 0) continue;
       const resultAt = (end: number) => (profit + lots * (end - now) * valuePerPoint) * worthOf(end);
       change += resultAt(tp) - resultAt(price);
       net_lots -= lots;
       closedLots += volume;
+      left.delete(position);
       // What is closed takes its swap along.
       taken += resultAt(tp) + swap;
     }
     const equity = exact(account.equity + change);
-    // The margin of a hedge needn't fall with one of its sides.
-    const isFreed = marginPerLot !== null && closedLots > 0 && !(isHedge && exact(lotsOf(mine) - closedLots) > 0);
-    const freed = isFreed ? (inUse * closedLots) / lotsOf(mine) : 0;
+    // What brokers charge for a hedge differs: what it leaves is known only once one side stands alone, at its full margin.
+    const ofHedge = sidesOf([...left]) > 1 ? 0 : Math.max(0, inUse - lotsOf([...left]) * (marginPerLot ?? 0));
+    const freed =
+      marginPerLot === null || closedLots === 0 ? 0 : isHedge ? ofHedge : (inUse * closedLots) / lotsOf(mine);
     // Many brokers charge a hedge only for what its sides differ by, and what then runs alone takes its full margin.
     const alone = isHedge && closedLots > 0 ? Math.abs(net_lots) * (marginPerLot ?? 0) : 0;
     // The margin of other symbols counts even where this symbol's own isn't known.

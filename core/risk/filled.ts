@@ -28,6 +28,7 @@ import { unclosed } from "./ownership.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
 import { holdingsOn, marginCallWarnings } from "./stop-out.ts";
+import { leftUnhedged } from "./unhedged.ts";
 import { fixed, lossBeyond } from "./volume.ts";
 
 /** Whoever has sent an order waits no longer for a look at what became of it. */
@@ -353,15 +354,20 @@ export async function noteConfirmed(
   if (result.steps) noteTold(guard, carried);
   const goBack = previews.flatMap((each, i) => (each?.goesBack && !result.steps?.[i]?.error ? each.goesBack : []));
   // The window tells its user by itself, and no close of theirs waits for one more look.
-  const closed = (preview?.by.kind === "ai" ? previews : []).flatMap((each) => {
-    const { request, held } = each ?? {};
-    return !request || (request.action === "close" && isPart(request, held)) ? [] : closing(request);
-  });
-  const [filled, rests] = await Promise.all([noteFilled(guard, carried), waitingRests(guard, closed)]);
+  const ofAi = preview?.by.kind === "ai" ? previews.filter((each) => each !== undefined) : [];
+  const closed = ofAi.flatMap(({ request, held }) =>
+    request.action === "close" && isPart(request, held) ? [] : closing(request),
+  );
+  const [filled, rests, alone] = await Promise.all([
+    noteFilled(guard, carried),
+    waitingRests(guard, closed),
+    lookBriefly(guard, "what a close has left open by itself", () => leftUnhedged(guard, ofAi)),
+  ]);
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),
     ...filled,
     ...rests,
+    ...alone,
     ...(single?.action === "open" ? await joinTarget(guard, single.symbol, single.comment) : []),
   ];
   if (why.length === 0) return;

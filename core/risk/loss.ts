@@ -94,7 +94,7 @@ function commissionBy(deals: readonly Deal[]): Commission {
   const perLot = new Map<string, number>();
   return ({ symbol, volume }, entry) => {
     const key = `${symbol} ${entry}`;
-    const known = perLot.get(key) ?? Math.max(0, lastCommission(deals, symbol, entry));
+    const known = perLot.get(key) ?? Math.max(0, lastCommission(deals, symbol, entry) ?? 0);
     perLot.set(key, known);
     return known * volume;
   };

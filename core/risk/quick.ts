@@ -257,17 +257,15 @@ async function closeOpen(guard: TradeGuard, onlyProfit: boolean): Promise<CloseA
   }
   const tickets = manageable.map((position) => position.ticket);
   // One by one a gain may be gone at its turn: what closes gains alone is left to an expert that looks itself.
-  if (!onlyProfit && !guard.broker.closesTogether()) {
-    const { preview, skipped } = await previewCloseEach(guard, manageable);
-    const { confirm_token, order, positions, estimated_result } = preview;
-    guard.assertEra(era);
-    const refused = skipped.length > 0 && { skipped: skipped.map(toAi) };
-    const bundle = guard.previews.find(confirm_token);
-    const answer = await guard.confirm(confirm_token);
-    if (answer.executed) await noteConfirmed(guard, confirm_token, bundle, answer);
-    return { ...answer, order, positions, estimated_result, known, ...refused, ...left };
-  }
-  const { confirm_token, order, positions, estimated_result } = await guard.previewCloseMany(tickets, onlyProfit, true);
+  const { preview, skipped } =
+    onlyProfit || guard.broker.closesTogether()
+      ? { preview: await guard.previewCloseMany(tickets, onlyProfit, true), skipped: [] }
+      : await previewCloseEach(guard, manageable);
+  const { confirm_token, order, positions, estimated_result } = preview;
   guard.assertEra(era);
-  return { ...(await guard.confirm(confirm_token)), order, positions, estimated_result, known, ...left };
+  const refused = skipped.length > 0 && { skipped: skipped.map(toAi) };
+  const stored = guard.previews.find(confirm_token);
+  const answer = await guard.confirm(confirm_token);
+  if (answer.executed) await noteConfirmed(guard, confirm_token, stored, answer);
+  return { ...answer, order, positions, estimated_result, known, ...refused, ...left };
 }

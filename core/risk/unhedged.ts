@@ -7,6 +7,7 @@ import type { Position } from "../bridge/records.ts";
 import { marginOfLot } from "../broker/trial-order.ts";
 import { byAi } from "../call/call.ts";
 import type { TradeGuard } from "./guard.ts";
+import type { StoredPreview } from "./open-previews.ts";
 import { soon } from "./soon.ts";
 import { fixed } from "./volume.ts";
 
@@ -26,6 +27,27 @@ export async function unhedgedWarnings(guard: TradeGuard, closing: ReadonlyMap<n
     }),
   );
   return [...loosened.map((hedge) => because("hedge_loosened", hedge)), ...(await Promise.all(margins)).flat()];
+}
+
+/** What these closes have left open by itself, by all that is open now. Where an AI sent them, its user is told as well. */
+export async function leftUnhedged({ broker, opts }: TradeGuard, closes: readonly StoredPreview[]): Promise<Reason[]> {
+  const held = closes.flatMap(({ request, symbol, held, heldEach }) => {
+    const each = [...(heldEach?.of ?? [])].map(([ticket, one]) => ({ ticket, ...one }));
+    return request.action === "close" && held ? [{ ticket: request.ticket, symbol, ...held }] : each;
+  });
+  if (held.length === 0) return [];
+  const open = await broker.getPositions();
+  const isHeld = ({ ticket }: Position) => held.some((one) => one.ticket === ticket);
+  const left = new Map(open.map((position) => [position.ticket, position]));
+  const before = held.map(({ ticket, symbol, side: type, volume }) => {
+    return { ticket, symbol, type, volume, sl: left.get(ticket)?.sl ?? 0 };
+  });
+  const closed = new Map(held.map(({ ticket, volume }) => [ticket, volume - (left.get(ticket)?.volume ?? 0)]));
+  return loosenedHedges([...open.filter((position) => !isHeld(position)), ...before], closed).map((hedge) => {
+    const why = because("hedge_loosened", { ...hedge, isClosed: true });
+    if (byAi()) opts.onTrouble?.({ event: "warning", symbol: hedge.symbol, why: [why] });
+    return why;
+  });
 }
 
 async function marginWarnings(

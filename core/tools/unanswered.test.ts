@@ -25,6 +25,35 @@ test("whoever closes all is told of what another AI's order has opened meanwhile
   await core.stop();
 });
 
+test("an AI that has closed what held a position, and its user, are told that it stands open by itself", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  const call = (tool: string, input = {}) => begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input));
+  const hedge = () => {
+    terminal.setPrice("GBPUSD", 1.37, 10);
+    const open = (side: "BUY" | "SELL") => terminal.open({ symbol: "GBPUSD", side, volume: 0.5, own: true }).ticket;
+    return [open("BUY"), open("SELL")];
+  };
+  const facts = { symbol: "GBPUSD", side: "SELL", volume: 0.5, stops: "none", isClosed: true };
+  const alone = [{ code: "hedge_loosened", facts }];
+  const events = () => core.rt.events.recent({ account: core.rt.active }).filter(({ kind }) => kind === "warning");
+
+  const [, sell] = hedge();
+  terminal.setPrice("GBPUSD", 1.371, 10);
+  expect((await call("close_all_now", { only_profit: true })).result).toMatchObject({ why: alone });
+  await expect.poll(events).toMatchObject([{ data: { symbol: "GBPUSD", why: alone } }]);
+  terminal.close(sell);
+
+  // Both were in profit when it was previewed.
+  const tickets = hedge();
+  terminal.account.positions.get(tickets[1])!.price_open = 1.3705;
+  const preview = await call("preview_close_positions", { tickets, only_profit: true });
+  terminal.setPrice("GBPUSD", 1.371, 10);
+  expect((await call("confirm_trade", { confirm_token: preview.confirm_token })).result).toMatchObject({ why: alone });
+  expect(await call("close_all_now")).not.toHaveProperty("result.why");
+  await core.stop();
+});
+
 test("an AI is told what an answer leaves out, or that none came", async () => {
   const core = await startCore();
   const terminal = await core.terminal();
@@ -48,15 +77,20 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
   for (const preview of await Promise.all(closes)) {
     expect(preview).toMatchObject({ still_waiting: { pending_orders: 1 } });
   }
+  const { ticket: euro } = terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
+  terminal.place({ symbol: "EURUSD", type: "BUY_LIMIT", volume: 0.1, price: 1 });
+  expect(await call("preview_close_position", { ticket: euro })).toMatchObject({
+    still_waiting: { pending_orders: 1, only_on_symbols: ["EURUSD"] },
+  });
   for (const executed of [true, false]) {
-    expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 1 } });
+    expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 2 } });
   }
 
   const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "SELL", volume: 0.01, sl: 9100 };
   await call("set_conditional_order", order);
   const still_waiting = { conditional_orders: 1 };
   expect(await call("preview_bulk_action", { action: "cancel_pending" })).toMatchObject({ still_waiting });
-  expect(await call("get_pending_orders")).toMatchObject({ count: 1, still_waiting });
+  expect(await call("get_pending_orders")).toMatchObject({ count: 2, still_waiting });
   expect(await call("get_pending_orders", { symbol: "EURUSD" })).not.toHaveProperty("still_waiting");
 
   await other.offline();

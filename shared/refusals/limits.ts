@@ -257,10 +257,16 @@ export const LIMIT_REASONS = {
     id: "Hampir margin call: equity akun {equity} {currency}, dan margin call broker di {call} {currency}. Periksa lotnya.",
     en: "Close to a margin call: the account's equity is {equity} {currency}, and the broker's margin call is at {call} {currency}. Check the lot.",
   }),
-  /** A close takes away what went against these lots. `stops`: how many of their positions have a stop loss. */
-  hedge_loosened: wording<{ symbol: string; side: "BUY" | "SELL"; volume: number; stops: keyof typeof WITHOUT_STOP }>({
-    ai: ({ symbol, side, volume, stops }) =>
-      `this closes the ${AGAINST[side]} that holds a ${side} on ${symbol} (a hedge): ${side} ${volume} then stands open by itself${WITHOUT_STOP[stops].en}. Tell the user before they agree`,
+  /** A close takes away what went against these lots, or has done so. `stops`: how many of their positions have a stop loss. */
+  hedge_loosened: wording<{
+    symbol: string;
+    side: "BUY" | "SELL";
+    volume: number;
+    stops: keyof typeof WITHOUT_STOP;
+    isClosed?: boolean;
+  }>({
+    ai: ({ symbol, side, volume, stops, isClosed }) =>
+      `this ${isClosed ? "has closed" : "closes"} the ${AGAINST[side]} that ${isClosed ? "held" : "holds"} a ${side} on ${symbol} (a hedge): ${side} ${volume} ${isClosed ? "now" : "then"} stands open by itself${WITHOUT_STOP[stops].en}. Tell the user${isClosed ? "" : " before they agree"}`,
     id: ({ symbol, side, volume, stops }) =>
       `Tanpa ${AGAINST[side]} ini yang menahannya, ${side} ${number(volume)} lot ${symbol} terbuka sendirian${WITHOUT_STOP[stops].id}.`,
     en: ({ symbol, side, volume, stops }) =>

@@ -14,7 +14,7 @@ import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { actorNow, aiOf } from "../base/data/actor.ts";
 import { useTool, useToolForAll } from "../base/data/use-tool.ts";
-import { formatAmount, formatNumber, formatSigned, lotText } from "../base/format.ts";
+import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
 import { aiConfirm, aiManages } from "../base/widgets/ai-marks.ts";
@@ -22,6 +22,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
+import { commissionText } from "../slip/figures.ts";
 import { hedgeReasons } from "../slip/hedge-reasons.ts";
 import {
   openQuickOrderSettings,
@@ -92,7 +93,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
   const swap = sum(offer.offered, ({ countedSwap = 0 }) => countedSwap);
   // What is charged while it stands there must not move its buttons.
   const [tellsSwap] = useState(swapText(swap) !== undefined);
-  const commission = closingCommission(offer.offered, list, useTradeProfit()?.deals ?? []);
+  const cost = closingCommission(offer.offered, list, useTradeProfit()?.deals ?? []);
+  const commissionLine = commissionText(cost, currency);
+  const mayEndAsLoss = offer.amount > 0 && (offer.amount <= (cost.commission ?? 0) || cost.commission_not_known_for);
   // Where it read TAKE CUAN a moment ago, a press may still be meant for that.
   const hasTurned = useSeen(offer.title) !== offer.title && offer.amount <= 0;
   const isLate = useLate(progress?.done);
@@ -208,9 +211,9 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
         {amount}
         <Details {...props} offer={offer} orders={waiting.length} />
         {tellsSwap && <p className="muted">{swapText(swap, currency)}</p>}
-        {commission > 0 && (
-          <p className={offer.amount > 0 && offer.amount <= commission ? "warn" : "muted"}>
-            {t("Belum dipotong komisi, seperti terakhir kali")}: {formatAmount(commission)} {currency}
+        {commissionLine && (
+          <p className={mayEndAsLoss ? "warn" : "muted"}>
+            {t("Belum dipotong komisi, seperti terakhir kali")}: {commissionLine}
           </p>
         )}
         {[...loosened, ...gridRests, ...caseRests].map((text) => (

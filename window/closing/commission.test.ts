@@ -17,6 +17,12 @@ test("a close costs what the last position of its symbol did that was closed who
     closed(3, 0.1, 1.5),
   ];
   const open = [lots(3, 0.9), lots(4, 0.5), lots(5, 1, "EURUSD")];
-  expect(closingCommission(open.slice(1), open, deals)).toBe(7);
-  expect(closingCommission(open, open, [])).toBe(0);
+  expect(closingCommission(open.slice(1, 2), open, deals)).toEqual({ commission: 7 });
+  // Of an account that is charged, nothing is left out in silence.
+  expect(closingCommission(open.slice(1), open, deals)).toEqual({
+    commission: 7,
+    commission_not_known_for: ["EURUSD"],
+  });
+  expect(closingCommission(open, open, [])).toEqual({});
+  expect(closingCommission(open, open, [closed(1, 1, 0)])).toEqual({});
 });

@@ -1,4 +1,4 @@
-import { groupBy } from "../../core/analysis/group-by.ts";
+import { type ClosingCommission, closingCommission as commissionFor } from "../../core/analysis/closing-commission.ts";
 import { lotsOf } from "../../core/analysis/positions.ts";
 import { round } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
@@ -7,21 +7,23 @@ import type { ListedPosition } from "./position-rules.ts";
 
 type Lots = Pick<ListedPosition, "ticket" | "symbol" | "volume">;
 
+const costOf = (deals: readonly HistoryDeal[]) => round(sum(deals, ({ profit, swap, net }) => profit + swap - net));
+
 /**
  * What the broker takes for these positions from opening to closing, as it did for the last of their symbol that was closed
- * whole: their profit leaves it out. 0 where it takes nothing, or that isn't known. `open`: all that still is.
+ * whole: their profit leaves it out. `open`: all that still is.
  */
 export function closingCommission(
   closing: readonly Lots[],
   open: readonly Lots[],
   deals: readonly HistoryDeal[],
-): number {
+): ClosingCommission {
   const isOpen = new Set(open.map(({ ticket }) => ticket));
   const ofClosed = deals.filter((deal) => isClosing(deal) && !isOpen.has(deal.position_id));
   const perLot = (of: string) => {
     const last = ofClosed.findLast(({ symbol }) => symbol === of)?.position_id;
     const parts = ofClosed.filter(({ position_id }) => position_id === last);
-    return parts.length > 0 ? sum(parts, ({ profit, swap, net }) => profit + swap - net) / lotsOf(parts) : 0;
+    return parts.length > 0 ? costOf(parts) / lotsOf(parts) : undefined;
   };
-  return round(sum([...groupBy(closing, ({ symbol }) => symbol)], ([symbol, ofOne]) => perLot(symbol) * lotsOf(ofOne)));
+  return commissionFor(closing, perLot, costOf(ofClosed) > 0);
 }

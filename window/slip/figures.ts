@@ -1,3 +1,4 @@
+import type { ClosingCommission } from "../../core/analysis/closing-commission.ts";
 import { isEatenBySwap } from "../../core/analysis/positions.ts";
 import { orNaN } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
@@ -13,6 +14,7 @@ import {
   lotText,
   serverTimeText,
 } from "../base/format.ts";
+import { joined } from "../base/joined.ts";
 import { limitPriceText } from "../base/limit-price.ts";
 import { digitsOf } from "../base/price-digits.ts";
 import { typeName } from "../base/type-name.ts";
@@ -167,8 +169,19 @@ const swapFigure = ({ swap_included }: SlipPreview, { currency }: SlipUnits): Sl
   swap_included ? [{ term: t("Termasuk swap"), value: withCurrency(formatSigned(swap_included), currency) }] : [];
 
 /** Beside what a stop, a target or a close brings, which leaves it out. */
-const commissionFigure = ({ commission }: SlipPreview, units: SlipUnits): SlipFigure[] =>
-  isNumber(commission) ? [amount(t("Komisi, seperti terakhir kali"), commission, units)] : [];
+const commissionFigure = (preview: SlipPreview, { currency }: SlipUnits): SlipFigure[] => {
+  const value = commissionText(preview, currency);
+  return value ? [{ term: t("Komisi, seperti terakhir kali"), value }] : [];
+};
+
+/** As its broker last charged it; nothing where it takes none. */
+export function commissionText({ commission, commission_not_known_for: unknown }: ClosingCommission, currency: string) {
+  return joined(
+    "; ",
+    commission !== undefined && withCurrency(formatAmount(commission), currency),
+    unknown && t("belum diketahui untuk {symbols}", { symbols: listText(unknown) }),
+  );
+}
 
 /** When the broker removes what is still waiting, or that it never does. */
 const removal = ({ expires_at_server_time: end }: SlipPreview): SlipFigure[] =>

@@ -209,7 +209,7 @@ export async function prepareCloseMany(
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
-  const of = new Map(held.map(({ ticket, ...one }) => [ticket, one]));
+  const of = new Map(allowed.map(({ ticket, type: side, volume, symbol }) => [ticket, { side, volume, symbol }]));
   return { request, symbol, symbols, figures, ofAll, brackets, gains, heldEach: { of, ...(!unread && { at }) } };
 }
 

@@ -110,7 +110,7 @@ export interface AskedPart {
 
 export interface HeldEach {
   /** By ticket. */
-  of: ReadonlyMap<number, HeldPosition>;
+  of: ReadonlyMap<number, HeldPosition & { symbol: string }>;
   /** Absent where all that is open is to close, whatever it is by then. */
   at?: number;
   inSlip?: true;

@@ -146,6 +146,13 @@ test("a new order tells the commission of the last position that was closed whol
     commission: 1.4,
     why: expect.arrayContaining([{ code: "grid_target_in_commission", facts: expect.anything() }]),
   });
+
+  // An AI that closes reads of which symbols nobody knows it.
+  const tickets = ["XAUUSD", "GBPUSD"].map((symbol) => paper.hold({ symbol, volume: 0.1 }).ticket);
+  expect(await begin(callerNamed("mcp"), () => guard.previewCloseMany(tickets))).toMatchObject({
+    commission: 1.4,
+    commission_not_known_for: ["GBPUSD"],
+  });
 });
 
 test("the day's loss counts a position by its own deals, also when it was closed by hand", async () => {

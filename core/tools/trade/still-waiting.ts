@@ -51,10 +51,11 @@ export async function waitingAfter(rt: Runtime, closing: readonly number[], ofAl
     const [positions, ending] = await Promise.all([broker.getPositions(), ordersEnding(guard, closing)]);
     const left = positions.filter(({ ticket }) => !closing.includes(ticket));
     if (ofAll || left.length === 0) return [await stillWaiting(rt, [], ending)];
-    const flat = positions
-      .map(({ symbol }) => symbol)
-      .filter((symbol) => left.every((other) => other.symbol !== symbol));
-    return flat.length > 0 ? [await stillWaiting(rt, flat, ending)] : [];
+    const symbols = new Set(positions.map(({ symbol }) => symbol));
+    const flat = [...symbols].filter((symbol) => left.every((other) => other.symbol !== symbol));
+    const waiting = flat.length > 0 && (await stillWaiting(rt, flat, ending));
+    // Without its symbols, the count would be taken for all that waits.
+    return waiting ? [{ only_on_symbols: flat, ...waiting }] : [];
   };
   // What can't be read is no reason to keep anybody from closing.
   const [still_waiting] = await soon(look().catch(() => []));

@@ -323,6 +323,7 @@ export const marketTrading = {
   "Untung jika kena TP": "Profit if TP is hit",
   "Biaya spread": "Spread cost",
   "Komisi, seperti terakhir kali": "Commission, as last charged",
+  "belum diketahui untuk {symbols}": "not known yet for {symbols}",
   "Termasuk swap": "Swap included",
   "Belum dipotong komisi, seperti terakhir kali": "Before commission, as last charged",
   "Nilai per 1,00 gerak harga": "Value per 1.00 price move",
