@@ -42,7 +42,7 @@ test("after a restart the limit keeps out only accounts where nothing is open or
   await core.stop();
 });
 
-test("after a start without MT5, only the stops and grid targets stand still whose positions were open last", async () => {
+test("after a start without MT5, it may keep only the stops and grid targets whose positions were open last", async () => {
   const before = await startCore({ hooks: { waitingOrdersMs: 50, settledMs: 50 } });
   const terminal = await before.terminal();
   const { rt } = before;
@@ -69,11 +69,12 @@ test("after a start without MT5, only the stops and grid targets stand still who
 
   const core = await startCore({ folder: before.folder });
   const { armed } = await core.call("list_automations", { account });
-  expect(armed).toMatchObject([{ account, standing_still: { auto_stops: 1, grid_targets: 1 } }]);
+  const [{ standing_still, maybe_kept_by_mt5 }] = armed;
+  expect([standing_still, maybe_kept_by_mt5]).toEqual([undefined, { auto_stops: 1, grid_targets: 1 }]);
   await core.stop();
 });
 
-test("without MT5, the target of a grid whose orders all wait stands still as well", async () => {
+test("without MT5, it may keep the target of a grid whose orders all wait as well", async () => {
   const core = await startCore({ hooks: { waitingOrdersMs: 50, settledMs: 50 } });
   const terminal = await core.terminal();
   const { bid } = terminal.market.quote(terminal.market.named("XAUUSD"));
@@ -91,7 +92,7 @@ test("without MT5, the target of a grid whose orders all wait stands still as we
   const account = core.rt.active!;
   await recordEquity(core.rt, account);
   await terminal.offline();
-  const still = async () => (await core.call("list_automations", { account })).armed[0]?.standing_still;
-  await expect.poll(still).toMatchObject({ auto_stops: 0, grid_targets: 1 });
+  const unseen = async () => (await core.call("list_automations", { account })).armed[0]?.maybe_kept_by_mt5;
+  await expect.poll(unseen).toEqual({ auto_stops: 0, grid_targets: 1 });
   await core.stop();
 });

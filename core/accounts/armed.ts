@@ -32,8 +32,13 @@ export interface Armed {
   live_cases?: number[];
   /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
   positions_without_stop?: number[];
-  /** What nobody does while its terminal is away, or on another account. The conditional orders count above as well. */
+  /**
+   * What nobody does while its terminal is away. The conditional orders count above as well. What its expert was given stands
+   * still once that terminal has been on another account.
+   */
   standing_still?: { conditional_orders: number; auto_stops: number; grid_targets: number };
+  /** What its expert, which is out of reach, goes on with as long as its terminal runs on this account. */
+  maybe_kept_by_mt5?: { auto_stops: number; grid_targets: number };
 }
 
 function begunLive(cases: readonly TeamCase[], account: string): number[] | undefined {
@@ -49,22 +54,30 @@ function withoutStop({ audit }: Runtime, account: string): number[] | undefined 
 const tasksOf = ({ automations }: Runtime, account: string, status: "pending" | "paused") =>
   automations.list("task", { status, account });
 
-function standingStill(
+const unlessNone = <Counts extends Record<string, number>>(counts: Counts): Counts | undefined =>
+  Object.values(counts).some(Boolean) ? counts : undefined;
+
+function whileAway(
   { audit, book, bridge }: Runtime,
   account: string,
   pending: readonly ConditionalRow[],
-): Armed["standing_still"] {
-  if (bridge.isConnected(account)) return undefined;
+): Pick<Armed, "standing_still" | "maybe_kept_by_mt5"> {
+  if (bridge.isConnected(account)) return {};
   const last = book.get(account)?.last;
   const rules = last?.positions || last?.orders ? audit.rules.inForce(account) : [];
-  const still = {
-    // The others may still be with an expert, which sends them by itself.
-    conditional_orders: pending.filter(({ data }) => data.runner !== "ea").length,
-    auto_stops: rules.filter(({ action }) => action === "auto").length,
+  const count = (some: typeof rules) => ({
+    auto_stops: some.filter(({ action }) => action === "auto").length,
     // No target that it never got.
-    grid_targets: rules.filter((rule) => rule.action === "basket" && rule.unset !== true).length,
+    grid_targets: some.filter((rule) => rule.action === "basket" && rule.unset !== true).length,
+  });
+  return {
+    standing_still: unlessNone({
+      // The others may still be with an expert, which sends them by itself.
+      conditional_orders: pending.filter(({ data }) => data.runner !== "ea").length,
+      ...count(rules.filter(({ strayed }) => strayed)),
+    }),
+    maybe_kept_by_mt5: unlessNone(count(rules.filter(({ strayed }) => !strayed))),
   };
-  return Object.values(still).some(Boolean) ? still : undefined;
 }
 
 /** Whether anything is known to be open on the account, or kept by its expert, which acts on it by itself. */
@@ -111,7 +124,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         guarding_cases: count(cases.filter(({ status }) => status === "active")) || undefined,
         live_cases: begunLive(cases, account),
         positions_without_stop: withoutStop(rt, account),
-        standing_still: standingStill(rt, account, pending),
+        ...whileAway(rt, account, pending),
       };
     })
     .filter(({ account: _, ...counts }) => Object.values(counts).some(Boolean));

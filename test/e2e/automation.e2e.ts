@@ -178,7 +178,9 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await expect.poll(() => page.evaluate(async () => (await zuv.getStatus()).accounts[0].last?.positions)).toBe(1);
   await terminal.offline();
   await page.reload();
-  await page.getByText(/stop otomatis yang tidak berjalan 1, target grid yang tidak berjalan 1\./).waitFor();
+  await page
+    .getByText(/stop otomatis yang mungkin masih dijaga EA 1, target grid yang mungkin masih dijaga EA 1\./)
+    .waitFor();
   await terminal.online();
   await terminalConnected(page);
   await page.getByText("Belum ada otomasi lain.").waitFor();

@@ -20,21 +20,25 @@ export interface KeptByExpert {
   grid_targets: number;
 }
 
-/** What nobody does on an account until its MT5 is back on it. */
-export interface StandingStill {
+/** What nobody does on an account until its MT5 is back on it, and what that may go on with unseen. */
+export interface WhileAway {
   orders_out: number;
   stops_out: number;
   targets_out: number;
   alerts_out: number;
+  stops_unseen: number;
+  targets_unseen: number;
 }
 
-export function standingStill({ key, alertsOut = [] }: AccountView, armed: readonly Armed[]): StandingStill {
-  const still = armed.find(({ account }) => account === key)?.standing_still;
+export function whileAway({ key, alertsOut = [] }: AccountView, armed: readonly Armed[]): WhileAway {
+  const { standing_still: still, maybe_kept_by_mt5: unseen } = armed.find(({ account }) => account === key) ?? {};
   return {
     orders_out: still?.conditional_orders ?? 0,
     stops_out: still?.auto_stops ?? 0,
     targets_out: still?.grid_targets ?? 0,
     alerts_out: alertsOut.length,
+    stops_unseen: unseen?.auto_stops ?? 0,
+    targets_unseen: unseen?.grid_targets ?? 0,
   };
 }
 
@@ -44,7 +48,7 @@ export interface LeftToUser {
 }
 
 /** `alerts` are those that the window watches. */
-export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill & LeftToUser>, alerts = 0): string =>
+export const armedText = (armed: Partial<Armed & KeptByExpert & WhileAway & LeftToUser>, alerts = 0): string =>
   (
     [
       [t("order bersyarat"), armed.conditional_orders],
@@ -55,6 +59,8 @@ export const armedText = (armed: Partial<Armed & KeptByExpert & StandingStill & 
       [t("alert"), alerts],
       [t("stop otomatis yang dijaga EA"), armed.auto_stops],
       [t("target grid yang dijaga EA"), armed.grid_targets],
+      [t("stop otomatis yang mungkin masih dijaga EA"), armed.stops_unseen],
+      [t("target grid yang mungkin masih dijaga EA"), armed.targets_unseen],
       [t("order bersyarat yang tidak dipantau"), armed.orders_out],
       [t("stop otomatis yang tidak berjalan"), armed.stops_out],
       [t("target grid yang tidak berjalan"), armed.targets_out],

@@ -9,7 +9,7 @@ import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { useArmed } from "../base/widgets/use-armed.ts";
-import { armedText, standingStill } from "./armed.ts";
+import { armedText, whileAway } from "./armed.ts";
 import { accountAsked, standsIn } from "./choice.ts";
 import { useSteadyAccounts } from "./steady-accounts.ts";
 import { AccountKindTag, AccountWho } from "./widgets.tsx";
@@ -57,7 +57,7 @@ function LeftBehind() {
   const { accounts } = useApp();
   const armed = useTool("list_automations", { kind: "conditional" }, ARMED_MS).data?.armed ?? [];
   return accounts.map((account) => {
-    const what = armedText(standingStill(account, armed));
+    const what = armedText(whileAway(account, armed));
     return what && <b key={account.key}>{t("Di akun {label}: {what}.", { label: account.label, what })} </b>;
   });
 }

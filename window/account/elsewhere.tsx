@@ -4,11 +4,11 @@ import { useToolForAll } from "../base/data/use-tool.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
-import { type Armed, armedText, type KeptByExpert, type LeftToUser, type StandingStill } from "./armed.ts";
+import { type Armed, armedText, type KeptByExpert, type LeftToUser, type WhileAway } from "./armed.ts";
 import { blockText } from "./terminal-block.tsx";
 import "./elsewhere.css";
 
-type Counts = Pick<Armed, "account"> & Partial<Armed & KeptByExpert & StandingStill & LeftToUser>;
+type Counts = Pick<Armed, "account"> & Partial<Armed & KeptByExpert & WhileAway & LeftToUser>;
 
 /** What waits on the accounts that aren't on the screen, and the way there. */
 export function Elsewhere({ armed }: { armed: readonly Counts[] }) {

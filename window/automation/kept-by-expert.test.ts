@@ -12,16 +12,23 @@ vi.mock("../base/data/use-tool.ts", () => ({
   },
 }));
 
-const KEPT = { auto_stops: 1, grid_targets: 1, stops_out: 0, targets_out: 0 };
-const STILL = { auto_stops: 0, grid_targets: 0, stops_out: 1, targets_out: 1 };
+const NONE = {
+  ...{ auto_stops: 0, grid_targets: 0 },
+  ...{ stops_out: 0, targets_out: 0 },
+  ...{ stops_unseen: 0, targets_unseen: 0 },
+};
+const KEPT = { ...NONE, auto_stops: 1, grid_targets: 1 };
+const STILL = { ...NONE, stops_out: 1, targets_out: 1 };
+const UNSEEN = { ...NONE, stops_unseen: 1, targets_unseen: 1 };
 
 test.each([
-  ["acts", true, false, KEPT],
-  ["may not trade", true, true, STILL],
-  ["is away", false, false, STILL],
-])("an expert that %s is told as such", (_, online, blocked, told) => {
+  ["acts", {}, KEPT],
+  ["may not trade", { blocked: true }, STILL],
+  ["is on another account", { away: "standing_still" }, STILL],
+  ["is out of reach", { away: "maybe_kept_by_mt5" }, UNSEEN],
+])("an expert that %s is told as such", (_, { blocked = false, away }: { blocked?: boolean; away?: string }, told) => {
   isBlocked = blocked;
-  const standing_still = online ? undefined : { conditional_orders: 0, auto_stops: 1, grid_targets: 1 };
-  const account = { key: "A:1", online } as AccountView;
-  expect(useKeptByExperts([account], [{ account: "A:1", standing_still } as Armed])(account)).toMatchObject(told);
+  const armed = { account: "A:1", ...(away && { [away]: { auto_stops: 1, grid_targets: 1 } }) } as Armed;
+  const account = { key: "A:1", online: !away } as AccountView;
+  expect(useKeptByExperts([account], [armed])(account)).toMatchObject(told);
 });

@@ -2,7 +2,7 @@ import { Fragment, type ReactNode, useEffect, useState } from "react";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
-import { type Armed, armedText, type KeptByExpert, type StandingStill } from "../account/armed.ts";
+import { type Armed, armedText, type KeptByExpert, type WhileAway } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { TerminalBlock } from "../account/terminal-block.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
@@ -96,7 +96,7 @@ function NothingYet({ besides, onWatches }: { besides: boolean; onWatches(): voi
   );
 }
 
-interface BesidesTableProps extends Partial<Armed>, KeptByExpert, StandingStill {
+interface BesidesTableProps extends Partial<Armed>, KeptByExpert, WhileAway {
   onWatches?(): void;
 }
 
@@ -105,7 +105,9 @@ const besidesTable = (here: Omit<BesidesTableProps, "onWatches">): string =>
 
 /** What acts on this account without a row in the table: who cancels every row must not think that nothing acts. */
 function BesidesTable({ onWatches, ...here }: BesidesTableProps) {
-  const { watches = 0, team_cases = 0, auto_stops, stops_out, grid_targets, targets_out } = here;
+  const { watches = 0, team_cases = 0 } = here;
+  const stops = here.auto_stops + here.stops_out + here.stops_unseen;
+  const targets = here.grid_targets + here.targets_out + here.targets_unseen;
   const { active, go } = useApp();
   const what = besidesTable(here);
   if (!active || !what) return null;
@@ -135,12 +137,12 @@ function BesidesTable({ onWatches, ...here }: BesidesTableProps) {
             {t("Lihat di Tim")}
           </button>
         )}{" "}
-        {auto_stops + stops_out > 0 && (
+        {stops > 0 && (
           <button type="button" className="link" onClick={toPositions}>
             {t("Lihat posisi")}
           </button>
         )}{" "}
-        {grid_targets + targets_out > 0 && (
+        {targets > 0 && (
           <button type="button" className="link" onClick={toGrids}>
             {t("Buka panel Grid")}
           </button>

@@ -41,6 +41,8 @@ export const screensFrame = {
   "peluang yang menunggu keputusan Anda": "opportunities waiting for your decision",
   "stop otomatis yang dijaga EA": "automatic stops kept by the EA",
   "target grid yang dijaga EA": "grid targets kept by the EA",
+  "stop otomatis yang mungkin masih dijaga EA": "automatic stops that the EA may still keep",
+  "target grid yang mungkin masih dijaga EA": "grid targets that the EA may still keep",
   "order bersyarat yang tidak dipantau": "conditional orders that nobody watches",
   "stop otomatis yang tidak berjalan": "automatic stops that are not running",
   "target grid yang tidak berjalan": "grid targets that are not running",

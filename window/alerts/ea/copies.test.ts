@@ -384,6 +384,26 @@ test.each([
 });
 
 test.each([
+  ["before", 9, "fired", 1],
+  ["only after", 7, "expired", 0],
+] as const)(
+  "an alert whose copy rang %s its end, while the program was closed, is told so",
+  async (when, ago, state, told) => {
+    const place = { ...PLACE, account: when };
+    priceAlerts.set([alertWith({ account: when, expires: Date.now() - 8 * HOUR })]);
+    await placeCopy("a", place, { kind: "price_above", value: 1.1 });
+    Object.assign(kept.at(-1)!, { state: "fired", changed: serverTime(ago * HOUR) });
+    vi.mocked(fireAlert).mockClear();
+    const watcher = new AlertWatcher(when);
+    await watcher.pass();
+    await takeUpCopies(when);
+    await watcher.pass();
+    expect(priceAlerts.get()[0].state).toBe(state);
+    expect(fireAlert).toHaveBeenCalledTimes(told);
+  },
+);
+
+test.each([
   ["has reached since", [1, 1.1, 1.25, 1.3], "fired", 2],
   ["had reached only before", [1.3, 1, 1, 1], "active", undefined],
 ])(

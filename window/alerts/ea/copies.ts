@@ -10,7 +10,7 @@ import { joined } from "../../base/joined.ts";
 import { stored } from "../../base/state/stored.ts";
 import { fireAlert } from "../monitor/fire.ts";
 import { showAlertToast } from "../monitor/toasts.ts";
-import { isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "../records.ts";
+import { hasExpired, isChannelOp, isPlainPriceAlert, opensTeamCase, type PriceAlert } from "../records.ts";
 import { priceAlerts } from "../store.ts";
 import { alertMessage, alertTitle, lateText, noticeTitle } from "../texts.ts";
 import { isWatching } from "../watching.ts";
@@ -344,6 +344,15 @@ export function whenRung({ id, op, price }: PriceAlert): Promise<number | undefi
   );
 }
 
+/** The accounts whose experts were asked, since the window was opened, which copies had rung before. */
+const heard = new Set<string | undefined>();
+
+/** Whether its copy may have rung before the window was opened: until the expert has told, nobody knows how the alert ended. */
+export function mayHaveRung(alert: PriceAlert): boolean {
+  const copy = copies.get()[alert.id];
+  return copy !== undefined && !heard.has(copy.account) && isCurrent(copy, alert);
+}
+
 /**
  * A copy that has rung while nobody watched the alert was its one firing: it is told here too, and the alert doesn't
  * wait for another. An order would come too late, so it puts no team to work.
@@ -352,7 +361,7 @@ function takeRung(id: string, copy: EaCopy, all: Awaited<ReturnType<typeof dated
   const rung = rungCopy(all, copy);
   if (!rung) return;
   const alert = alertOf(id);
-  if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level) return;
+  if (alert?.state !== "active" || levelOf(alert) !== copy.ea?.level || hasExpired(alert, rung.at)) return;
   keep(id, copy, { older: copy.older });
   if (SAYS[rung.kind]?.includes(alert.op)) fireLate(id, rung.at, rung.id);
 }
@@ -541,5 +550,6 @@ export async function takeBackCopies(account: string | undefined, returned: read
 /** For an expert that is back: first come the copies that have rung meanwhile. */
 export async function takeUpCopies(account: string | undefined): Promise<void> {
   await next(() => takeAllRung(account)).catch(reportError);
+  heard.add(account);
   await settleCopies(account);
 }

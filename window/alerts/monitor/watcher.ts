@@ -8,7 +8,7 @@ import { envOfOffset } from "../../candles/study-env.ts";
 import { CALENDAR_EVERY_MS, calendarOfHours, HOURS_ASKED } from "../../candles/trading-calendar.ts";
 import { isScriptStudy } from "../../studies/definitions.ts";
 import { DRAWING_REUSE_MS, drawnLineExists, fetchChartDrawings } from "../drawn-lines.ts";
-import { copyNumber, setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
+import { copyNumber, mayHaveRung, setDueCopies, settleCopies, takeUpCopies, whenRung } from "../ea/copies.ts";
 import { evaluateAlerts } from "../evaluate.ts";
 import { alertReading } from "../readings.ts";
 import {
@@ -272,7 +272,7 @@ export class AlertWatcher {
 
   /** Its time is up, and nobody has yet to look at what came before that: each account's own watcher does. */
   #isOver(alert: PriceAlert, bids: ReadonlyMap<string, number>, now: number): boolean {
-    if (alert.state !== "active" || !hasExpired(alert, now)) return false;
+    if (alert.state !== "active" || !hasExpired(alert, now) || mayHaveRung(alert)) return false;
     const watcher = this.#watches(alert) ? this : watchers.get(accountOf(alert));
     if (watcher?.lastBid(alert) === undefined) return true;
     return watcher === this && bids.has(alert.symbol) && !this.#awaitsBars(alert);
