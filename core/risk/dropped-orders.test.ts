@@ -212,10 +212,11 @@ test("that the rest of an order is gone is told where only a part of it has fill
   const terminal = await core.terminal();
   const { account, market } = terminal;
   terminal.setPrice("XAUUSD", 4700, 0);
-  const place = () => terminal.place({ ...GOLD, volume: 0.25, type: "BUY_STOP", price: 4710 }).ticket;
+  const place = (more = {}) => terminal.place({ ...GOLD, volume: 0.25, type: "BUY_STOP", price: 4710, ...more }).ticket;
   const [atOnce, later, whole] = [place(), place(), place()];
+  const expiring = place({ price: 4760, expiration: market.clock.server() + 8 });
   const waiting = () => core.rt.waitingOrders.waiting(core.rt.active!).map(({ volume }) => volume);
-  await expect.poll(waiting, { timeout: 5000 }).toEqual([0.25, 0.25, 0.25]);
+  await expect.poll(waiting, { timeout: 5000 }).toEqual([0.25, 0.25, 0.25, 0.25]);
   const placed = market.clock.server();
   await expect.poll(() => market.clock.server(), { timeout: 5000 }).toBeGreaterThan(placed + 1);
 
@@ -234,17 +235,19 @@ test("that the rest of an order is gone is told where only a part of it has fill
   for (const [ticket, order] of orders) account.orders.set(ticket, order);
   fill(later, 0.2);
   account.orders.get(later)!.volume = 0.05;
-  await expect.poll(waiting, { timeout: 5000 }).toEqual([0.25, 0.05, 0.25]);
+  fill(expiring, 0.1);
+  account.orders.get(expiring)!.volume = 0.15;
+  await expect.poll(waiting, { timeout: 5000 }).toEqual([0.25, 0.05, 0.25, 0.15]);
   fill(atOnce, 0.1);
   fill(whole, 0.25);
   for (const ticket of [atOnce, later, whole]) account.orders.delete(ticket);
   await expect.poll(waiting, { timeout: 12_000 }).toEqual([]);
   const told = core.rt.events.recent({ account: core.rt.active, kind: "warning" }).flatMap(({ data }) => data.why);
-  const rest = (ticket: number, filled: number) => ({
+  const rest = (ticket: number, filled: number, price = 4710) => ({
     code: "order_rest_gone",
-    facts: { ticket, type: "BUY STOP", price: 4710, filled, volume: 0.25 },
+    facts: { ticket, type: "BUY STOP", price, filled, volume: 0.25 },
   });
-  expect(told).toEqual(expect.arrayContaining([rest(atOnce, 0.1), rest(later, 0.2)]));
-  expect(told).toHaveLength(2);
+  expect(told).toEqual(expect.arrayContaining([rest(atOnce, 0.1), rest(later, 0.2), rest(expiring, 0.1, 4760)]));
+  expect(told).toHaveLength(3);
   await core.stop();
 }, 30_000);

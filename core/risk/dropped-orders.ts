@@ -192,9 +192,9 @@ async function settle(
     missed.delete(ticket);
     seen.delete(ticket);
     const facts = { ticket, type: type.replaceAll("_", " "), volume, price };
+    const part = partOf(order);
     const droppedTime = dropped.get(order);
     if (droppedTime !== undefined) {
-      const part = partOf(order);
       if (part) rt.waitingOrders.forget(key, ticket);
       else rt.waitingOrders.keep(key, order, "dropped");
       const why = part ? because("order_rest_gone", { ...facts, ...part }) : because("order_dropped", facts);
@@ -202,11 +202,13 @@ async function settle(
       continue;
     }
     rt.waitingOrders.forget(key, ticket);
-    if (isFilled(order)) continue;
+    if (isFilled(order) && !part) continue;
     if (end > 0 && end <= goneAt + CLOCK_S && !rt.audit.hasCancelled(key, ticket)) {
-      expired.push({ symbol, end, why: because("order_expired", facts) });
+      const why = part ? because("order_rest_gone", { ...facts, ...part }) : because("order_expired", facts);
+      expired.push({ symbol, end, why });
       continue;
     }
+    if (part) continue;
     const by = rt.audit.endedBy(key, [ticket]).ais?.[0];
     rt.waitingOrders.noteCancelled(key, { symbol, why: because("order_cancelled", facts), by });
   }

@@ -137,6 +137,9 @@ export const dayClockText = (time: string | number, now?: number): string =>
 export const weekdayClock = (time: string | number, now?: number): string =>
   written(time, isToday(time, now) ? CLOCK : { weekday: "short", ...CLOCK });
 
+/** An end this far ahead would read as one of these days. */
+const FAR_MS = 300 * 86_400_000;
+
 /** A broker's time: written as if it were UTC, and shown as it is. For where the clock is named already. */
 export const formatTime = (
   iso: string | null | undefined,
@@ -144,7 +147,7 @@ export const formatTime = (
 ): string =>
   written(iso ?? "", {
     ...{
-      moment: MOMENT,
+      moment: Date.parse(iso ?? "") - Date.now() > FAR_MS ? { ...MOMENT, ...DATE } : MOMENT,
       dated: { ...MOMENT, ...DATE },
       clock: CLOCK,
       second: SECOND,

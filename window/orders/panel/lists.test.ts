@@ -47,6 +47,15 @@ test.each<[Partial<PositionsViewState>, number[], number[]]>([
   expect(tickets(shownOrders(ORDERS, viewOf(fields), can, priceFor))).toEqual(orders);
 });
 
+test("the orders of several symbols are as near as their share of the price", () => {
+  const [gold, euro] = [
+    { ...ORDERS[0], ticket: 8, price_open: 4769 },
+    { ...ORDERS[0], ticket: 9, price_open: 1.08 },
+  ];
+  const priceOf = ({ price_open }: { price_open: number }) => (price_open > 2 ? 4770 : 1.2);
+  expect(tickets(shownOrders([euro, gold], viewOf({ sort: "oldest", osort: "near" }), can, priceOf))).toEqual([8, 9]);
+});
+
 test("a column sorts by what it shows, and keeps the order of equals", () => {
   expect(tickets(sortedByColumn(POSITIONS, { col: "type", dir: -1 }, String, priceFor))).toEqual([2, 1, 3, 4]);
   expect(tickets(sortedByColumn(ORDERS, { col: "now", dir: 1 }, String, priceFor))).toEqual([3, 2, 1]);

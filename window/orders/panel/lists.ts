@@ -64,7 +64,8 @@ export function shownOrders(
   priceFor: PriceFor,
 ): ListedOrder[] {
   const side = sideOf(view);
-  const distance = (order: ListedOrder) => Math.abs(order.price_open - (priceFor(order) ?? order.price_open));
+  /** As a share of the price: a point of gold is nearer than a point of a currency. */
+  const distance = (order: ListedOrder) => Math.abs((priceFor(order) ?? order.price_open) / order.price_open - 1);
   const keys: Record<OrderSort, (order: ListedOrder) => number> = {
     near: distance,
     far: (order) => -distance(order),
