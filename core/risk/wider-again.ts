@@ -28,7 +28,7 @@ export async function widerAgain(
     .listedWithin(REMEMBERED_MS)
     .filter((one) => one.symbol === symbol && orderSide(one.type) === side && one.sl > 0)
     .filter(({ ticket }) => !listed.some((one) => one.ticket === ticket))
-    .filter(({ ticket }) => audit.closersOf(opts.accountKey ?? "", ticket).some((ai) => ai !== null));
+    .filter(({ ticket }) => audit.endedBy(opts.accountKey ?? "", [ticket]).ais);
   if (ended.length === 0) return [];
   const { bid, ask } = await broker.checked.getSymbolInfo(symbol);
   const anew = orders
@@ -41,11 +41,12 @@ export async function widerAgain(
     for (const [at, { sl, price }] of anew.entries()) {
       const entry = before[Math.min(at, before.length - 1)];
       const isOpen = "profit" in entry;
-      // The price may have left that stop behind, and then any new one lies beyond it.
-      const isNearer = isOpen && distance({ sl, price }) <= distance(asLeft(entry)) + NOISE;
-      const holder = isNearer ? undefined : await holderOf(guard, entry, isOpen ? { sl } : { price, sl });
+      const holder = await holderOf(guard, entry, isOpen ? { sl } : { price, sl });
       // What is another AI's was told as it was ended.
-      if (holder && !holder.ai) return [because("wider_than_ended", { ticket: entry.ticket, at: holder.at })];
+      if (!holder || holder.ai) continue;
+      // The price may have left that stop behind, and then any new one lies beyond it. A rule may have moved it on since.
+      const isNearer = isOpen && distance({ sl, price }) <= distance({ ...asLeft(entry), sl: holder.at }) + NOISE;
+      if (!isNearer) return [because("wider_than_ended", { ticket: entry.ticket, at: holder.at })];
     }
   }
   return [];

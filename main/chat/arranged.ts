@@ -9,11 +9,14 @@ import { isOnlyAtWork } from "../../core/tools/agent/started.ts";
 import { pauseTask } from "../../core/tools/agent/tasks.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { entryNow, type Watch } from "../../shared/watch.ts";
 import { quoted } from "../fences.ts";
 
 const MOST_QUOTED = 100;
 
-/** What a conversation has set going since a time (ISO), and what goes on without it: scheduled tasks, and cases of the team. */
+const workOf = ({ config }: Watch) => `${config.symbols.join(", ")}: ${config.brief}`;
+
+/** What a conversation has set going since a time (ISO), and what goes on without it: scheduled tasks, cases of the team, watches. */
 export class Arranged {
   readonly #rt: Runtime;
 
@@ -58,7 +61,7 @@ export class Arranged {
 
   /** For the model: it would say "I won't", and its task would all the same. */
   note(talk: number, since: string): string {
-    const { tasks, cases } = this.#of(talk, since);
+    const { tasks, cases, watches } = this.#of(talk, since);
     const lines = [
       ...tasks.map(({ id, status, due_at, data }) => {
         const when = { pending: `berjalan ${due_at}`, paused: "dijeda, hanya berjalan bila dilanjutkan" }[status];
@@ -68,10 +71,14 @@ export class Arranged {
         const how = sendsYet(one) ? "ordernya dikirim sendiri" : "ordernya menunggu Eksekusi pengguna";
         return `peluang tim ${one.id} (${how}): ${quoted(`${one.symbol}: ${one.request}`, MOST_QUOTED)}`;
       }),
+      ...watches.map((watch) => {
+        const how = entryNow(watch) === "ask" ? "ordernya menunggu pengguna" : "ordernya dikirim sendiri";
+        return `pantauan ${quoted(watch.name)} (${how}): ${quoted(workOf(watch), MOST_QUOTED)}`;
+      }),
     ];
     const own =
       lines.length > 0
-        ? ` Yang Anda atur di percakapan ini dan belum selesai: ${lines.join("; ")}. Semuanya berjalan tanpa Anda: yang tidak diinginkan pengguna lagi harus dibatalkan dengan cancel_automation atau cancel_team_case, tidak cukup dengan kata-kata.`
+        ? ` Yang Anda atur di percakapan ini dan belum selesai: ${lines.join("; ")}. Semuanya berjalan tanpa Anda: yang tidak diinginkan pengguna lagi harus dibatalkan dengan cancel_automation atau cancel_team_case, pantauan dimatikan dengan switch_watch, tidak cukup dengan kata-kata.`
         : "";
     return own + this.#heldNote();
   }
@@ -92,7 +99,7 @@ export class Arranged {
   }
 
   #of(talk: number, since: string) {
-    const { automations, team } = this.#rt;
+    const { automations, team, watches } = this.#rt;
     const made = ["pending", "paused", "done"]
       .flatMap((status) => automations.list("task", { status }))
       .filter(({ data, created_at }) => data.talk === talk && created_at >= since);
@@ -105,17 +112,21 @@ export class Arranged {
           ({ id, hand, execution, created_at }) =>
             !execution && created_at >= since && (hand.talk === talk || opened.has(id)),
         ),
+      watches: watches.ofTalk(talk, since),
     };
   }
 
   #hold(talk: number, since: string, isMeant: (work: string) => boolean): string[] {
     // Whatever the conversation's own call is, this is its user's decision.
     return begin(OWNER, () => {
-      const { tasks, cases } = this.#of(talk, since);
+      const { tasks, cases, watches } = this.#of(talk, since);
       const paused = tasks.filter((row) => isMeant(row.data.prompt) && pauseTask(this.#rt, row));
       const left = cases.filter((one) => sendsYet(one) && isMeant(`${one.symbol}: ${one.request}`));
       const why = ct("Anda menghentikannya di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.");
       for (const { id } of left) this.#rt.team.move(id, stopBeforeOrder(why));
+      const asking = watches.filter((watch) => entryNow(watch) !== "ask" && isMeant(workOf(watch)));
+      for (const watch of asking) this.#rt.watches.askFirst(watch, Date.now());
+      if (asking.length > 0) this.#rt.hooks.onWatchesChanged();
       return [
         ...paused.map(({ id, data }) =>
           t('Tugas terjadwal #{id} ("{prompt}") dijeda dan menunggu Anda di Otomasi.', {
@@ -125,6 +136,12 @@ export class Arranged {
         ),
         ...left.map(({ id, symbol }) =>
           t("Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.", { id, symbol }),
+        ),
+        ...asking.map(({ name }) =>
+          t(
+            'Pantauan "{name}" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.',
+            { name },
+          ),
         ),
       ];
     });

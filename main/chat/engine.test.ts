@@ -9,6 +9,7 @@ import { type AnthropicStep, SimulatedAnthropic } from "../../sim/providers/anth
 import { SimulatedOpenAi } from "../../sim/providers/openai.ts";
 import { startCore } from "../../test/core-runtime.ts";
 import { freshFolder } from "../../test/fresh-folder.ts";
+import { goldWatch } from "../../test/watch-plan.ts";
 import { OpenAiBridge } from "../providers/openai-bridge.ts";
 import type { ProviderInUse } from "../providers/provider.ts";
 import { ToolHost } from "../tool-host.ts";
@@ -446,6 +447,26 @@ test("what a stopped question has set going waits for its user, and so does what
     { kind: "told", text: `Tugas terjadwal #${buy} ("Buy 0.01 XAUUSD") dijeda dan menunggu Anda di Otomasi.` },
     { kind: "assistant", text: "OK, I won't." },
   ]);
+});
+
+test("a watch asks before each new order once its user writes against them where an AI has made it", async () => {
+  const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
+  const { schedule } = goldWatch();
+  const given = { symbols: ["XAUUSD"], timeframe: "M15", every_min: 5, schedule, brief: "buy small if gold is good" };
+  model.script.push({ tools: [use("save_watch", { name: "Gold", ...given })] }, { text: "Saved." });
+  await chat.ask("watch gold for me and buy small if it is good");
+  onTestFinished(() => core.call("delete_watch", { name: "Gold" }));
+  await core.call("switch_watch", { name: "Gold", enabled: true });
+  const entry = () => core.rt.watches.byName(core.rt.active!, "Gold")?.config.entry;
+  model.script.push({ text: "Calm." }, { text: "OK, no more gold today." });
+  await chat.ask("How is gold?");
+  expect([entry(), noted()]).toEqual(["auto", expect.stringContaining('pantauan "Gold" (ordernya dikirim sendiri)')]);
+  await chat.ask("don't buy any more gold today");
+  expect([entry(), noted()]).toEqual(["ask", expect.stringContaining('pantauan "Gold" (ordernya menunggu pengguna)')]);
+  expect(toItems(store.messages(conv)).at(-2)).toEqual({
+    kind: "told",
+    text: 'Pantauan "Gold" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.',
+  });
 });
 
 test("a task waits once an answer says that it is off, though nothing has ended it", async () => {

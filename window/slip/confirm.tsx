@@ -32,11 +32,17 @@ export function confirmLabel(preview: SlipPreview, account: string | undefined):
   return live ? t("Kirim order") : t("Validasi order");
 }
 
-function consequence(preview: SlipPreview, account: AccountView | undefined): string {
+/** What a yes does. */
+export function consequence(preview: SlipPreview, account?: AccountView): string {
   const deed = deedOf(preview);
   if (preview.mode !== "LIVE") return simulatedText(deed);
   if (deed === "cancel") return t("Menekan tombol di bawah membatalkan order di broker.");
   // Who fears a second order would say no, and leave the position without its stop.
+  if (preview.about.action === "auto") {
+    return t(
+      "Menekan tombol di bawah mengubah aturan stop otomatis di EA. Aturan itu hanya berjalan selama MT5 terbuka dan EA terpasang di chart. Tidak ada order baru.",
+    );
+  }
   if (deed === "change") return t("Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.");
   if (deed === "close" && isFor(preview.why, "broker_away_now")) {
     return t("Menekan tombol di bawah mencoba menutupnya di broker. Tidak ada order baru.");

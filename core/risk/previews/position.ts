@@ -9,7 +9,15 @@ import type { EaAutoRule, Position, SymbolInfo, TradeRequest } from "../../bridg
 import { assertGone } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
 import type { AutoRequest } from "../../store/expert-rules.ts";
-import { type AutoRule, canMoveStop, knownRules, movedBackTo, toldRules, usersRuleWarnings } from "../auto-stops.ts";
+import {
+  type AutoRule,
+  canMoveStop,
+  knownRules,
+  movedBackTo,
+  toldRules,
+  usersRuleWarnings,
+  wantedStop,
+} from "../auto-stops.ts";
 import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.ts";
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { caseRestWarnings } from "../case-rest.ts";
@@ -337,7 +345,14 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   const rest = isRemoval
     ? []
     : [...autoWarnings(info, { be_trigger, be_offset, trail }, old), ...farWarnings(info, position, be_trigger, trail)];
-  const warnings = [...(rules ? usersRuleWarnings(guard, request, old) : []), ...rest];
+  // The rule may set a stop at once, or only once the price has gained enough.
+  const isBare =
+    position.sl === 0 && !wantedStop({ be_trigger, be_offset, trail }, position, position.price_current, 0);
+  const warnings = [
+    ...(isBare ? [because("no_stop_loss")] : []),
+    ...(rules ? usersRuleWarnings(guard, request, old) : []),
+    ...rest,
+  ];
   const what = isRemoval ? "REMOVE automatic stop rule of" : "AUTOMATIC STOP for";
   const reached = (distance: number) => fixed(price_open + directionOf(type) * distance, info.digits);
   const atPrices = ({ be_trigger, be_offset, trail }: Required<AutoRule>) => ({

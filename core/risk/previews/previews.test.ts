@@ -601,11 +601,13 @@ test("a stop that its automatic rule may move back is told, and what a new rule 
 test("an automatic stop rule, and its removal", async () => {
   const { guard, paper } = paperGuard();
   const { ticket } = paper.hold({ type: "SELL", swap: -12.5 });
+  const bare = "no stop loss: the loss on this position is not limited";
   expect(await guard.previewAuto(ticket, { be_trigger: 5, be_offset: 1 })).toMatchObject({
     break_even: { when_price_reaches: 1995, stop_moves_to: 1999 },
     result_at_break_even: -11.5,
     swap_included: -12.5,
     trailing: "off",
+    warnings: [bare],
   });
   paper.autos = [{ ticket, be_trigger: 5, be_offset: 1, trail: 0 } as never];
   expect(await guard.previewAuto(ticket, {})).toMatchObject({
@@ -619,8 +621,12 @@ test("an automatic stop rule, and its removal", async () => {
   );
   // "Trail by 500 points"
   expect(await guard.previewAuto(ticket, { be_trigger: 10, trail: 500 })).toMatchObject({
-    warnings: [expect.stringMatching(/^the trailing sets in only at 1500, 25% away .*: 500 points are 5$/)],
+    warnings: [bare, expect.stringMatching(/^the trailing sets in only at 1500, 25% away .*: 500 points are 5$/)],
   });
+  for (const stopped of [{ sl: 2010 }, { price_current: 1990 }]) {
+    const { ticket } = paper.hold({ type: "SELL", ...stopped });
+    expect(await guard.previewAuto(ticket, { trail: 9 }), "with a stop now or at once").not.toHaveProperty("warnings");
+  }
 });
 
 test.each([

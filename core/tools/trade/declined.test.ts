@@ -936,6 +936,27 @@ test("what had a nearer stop of its user's an AI closes or cancels freely, but b
   }
 });
 
+test("a new stop is compared with its user's own, not with where a rule has moved that, and only after an AI's own close", async () => {
+  const euro = { ...buy, symbol: "EURUSD" };
+  onTestFinished(() => terminal.setPrice(euro.symbol, null));
+  for (const [close, distance, isHeld] of [
+    [sendAsOwner, 0.04, false],
+    [confirm, 0.025, false],
+    [confirm, 0.04, true],
+  ] as const) {
+    closeAll();
+    terminal.setPrice(euro.symbol, 1.2, 0);
+    const { result } = await sendAsOwner(await call("preview_order", { ...euro, sl: 1.18 }));
+    const ticket = result.order;
+    await confirm(await call("preview_auto_stop", { ticket, be_trigger: 0.005 }));
+    terminal.setPrice(euro.symbol, 1.21, 0);
+    await expect.poll(() => terminal.account.positions.get(ticket)?.sl, { timeout: 5000 }).toBe(1.2);
+    await close(await call("preview_close_position", { ticket }));
+    const again = await call("preview_order", { ...euro, type: "limit", price: 1.2, sl: 1.2 - distance });
+    expect((again.warnings ?? []).join().includes("had put the stop of"), `${close.name} ${distance}`).toBe(isHeld);
+  }
+});
+
 test("a grid of its user's that an AI has cancelled comes back by an AI as it was or nearer, but not wider", async () => {
   closeAll();
   const { symbol, volume } = buy;

@@ -16,7 +16,7 @@ import { wibDayStart } from "../../../shared/wib.ts";
 import type { TradingAccount } from "../../accounts/trading-account.ts";
 import { infoIfAny } from "../../broker/symbol-infos.ts";
 import { isOffered, resolveSymbol } from "../../broker/symbol-names.ts";
-import { byAi, writer } from "../../call/call.ts";
+import { byAi, chatTalk, writer } from "../../call/call.ts";
 import { permit } from "../../call/may.ts";
 import { MOST_PERCENT } from "../../risk/share-lost.ts";
 import { minimumProblems } from "../../risk/volume-problems.ts";
@@ -205,7 +205,10 @@ export const watchTools = [
       await refuseSmallLot(rt.account(), config);
       // Asked again: its user may have switched it on while the broker was asked.
       const created = !changeable();
-      const saved = rt.watches.save(key, name, config, writer(), { enabled: byAi() ? false : enabled });
+      const saved = rt.watches.save(key, name, config, writer(), {
+        enabled: byAi() ? false : enabled,
+        talk: chatTalk(),
+      });
       rt.hooks.onWatchesChanged();
       // Words that were added take nothing away.
       const now = { ...asked, brief: before && brief.includes(before.brief) ? before.brief : brief };

@@ -46,6 +46,15 @@ interface Row extends Omit<Watch, "config" | "enabled" | "corrections" | "tell_r
   agreed: string | null;
   /** Its newest round when what its AI goes by was last changed. */
   outdated: number;
+  /** The conversation in AI Chat that has written it last. */
+  talk: number | null;
+}
+
+interface SaveOptions {
+  enabled?: boolean;
+  now?: number;
+  /** The conversation in AI Chat that writes it. */
+  talk?: number;
 }
 
 interface WatchReport {
@@ -75,7 +84,7 @@ type TradedCases = (ids: readonly number[], limit: number) => TeamCase[];
 
 const texts = z.array(z.string());
 
-const readWatch = ({ outdated: _, ...row }: Row): Watch => ({
+const readWatch = ({ outdated: _, talk: _talk, ...row }: Row): Watch => ({
   ...row,
   config: watchConfig.parse(JSON.parse(row.config)),
   enabled: row.enabled === 1,
@@ -127,6 +136,11 @@ export class WatchStore {
     return this.#where("enabled = 1");
   }
 
+  /** Those that are on and that this conversation in AI Chat has written. `since`: its number may have been another's before. */
+  ofTalk(talk: number, since: string): Watch[] {
+    return this.#where("enabled = 1 AND talk = ? AND updated_at >= ?", talk, since);
+  }
+
   /** Soonest first. */
   due(now: number): Watch[] {
     return this.#where("enabled = 1 AND next_at <= ? ORDER BY next_at", iso(now));
@@ -141,7 +155,7 @@ export class WatchStore {
   }
 
   /** Adds a watch, or changes the one of that name, even if that could not be read. A new one is off at first. */
-  save(account: string, given: string, config: WatchConfig, by: string, options: { enabled?: boolean; now?: number }) {
+  save(account: string, given: string, config: WatchConfig, by: string, options: SaveOptions) {
     const name = tidy(given);
     if (!name || name.length > MAX_WATCH_NAME) throw refuse("watch_name_length", { most: MAX_WATCH_NAME });
     const problem = scheduleProblem(config.schedule);
@@ -149,17 +163,17 @@ export class WatchStore {
     const rows = sql<Row>(this.#db, "SELECT * FROM watches WHERE account = ?").all(account);
     const found = rows.find((row) => folded(row.name) === folded(name));
     if (!found && rows.length >= MAX_WATCHES) throw refuse("watches_full", { most: MAX_WATCHES });
-    const { enabled = found?.enabled === 1, now = Date.now() } = options;
+    const { enabled = found?.enabled === 1, now = Date.now(), talk = null } = options;
     if (found && told(this.get(found.id)?.config) !== told(config)) this.#outdate(found.id);
     const saved = sql<Row>(
       this.#db,
-      `INSERT INTO watches (id, account, name, config, enabled, created_by, created_at, updated_at, next_at, agreed)
-       VALUES (@id, @account, @name, @config, @enabled, @by, @at, @at, @next, iif(@by = 'user', @config, NULL))
+      `INSERT INTO watches (id, account, name, config, enabled, created_by, created_at, updated_at, next_at, agreed, talk)
+       VALUES (@id, @account, @name, @config, @enabled, @by, @at, @at, @next, iif(@by = 'user', @config, NULL), @talk)
        ON CONFLICT (id) DO UPDATE SET name = @name, config = @config, enabled = @enabled, updated_at = @at, next_at = @next,
-         agreed = coalesce(excluded.agreed, agreed)
+         agreed = coalesce(excluded.agreed, agreed), talk = coalesce(excluded.talk, talk)
        RETURNING *`,
     ).get({
-      ...{ id: found?.id ?? null, account, name, by, at: iso(now) },
+      ...{ id: found?.id ?? null, account, name, by, at: iso(now), talk },
       config: JSON.stringify(config),
       enabled: Number(enabled),
       next: nextAt(config, enabled, now),
@@ -173,6 +187,12 @@ export class WatchStore {
     const change = `enabled = ?, next_at = ?, updated_at = ?${enabled ? ", agreed = config" : ""}`;
     this.#set(watch.id, change, Number(enabled), next_at, updated_at);
     return { ...watch, enabled, next_at, updated_at, ...(enabled && { agreed: watch.config }) };
+  }
+
+  /** Its user wants to be asked before each of its orders. */
+  askFirst({ id, config }: Watch, now: number): void {
+    const asking = JSON.stringify({ ...config, entry: "ask" } satisfies WatchConfig);
+    this.#set(id, "config = ?, agreed = ?, updated_at = ?", asking, asking, iso(now));
   }
 
   /** Sets the time of the next round, counted from now, so that missed rounds are not made up for. */

@@ -60,6 +60,7 @@ export function makeTables(db: Db): void {
     tell_results: "INTEGER NOT NULL DEFAULT 1",
     agreed: "TEXT",
     outdated: `INTEGER ${count}`,
+    talk: "INTEGER",
   });
   // Older than that column.
   db.exec("UPDATE watches SET agreed = config WHERE agreed IS NULL AND (created_by = 'user' OR enabled = 1)");

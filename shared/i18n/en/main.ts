@@ -252,6 +252,8 @@ export const main = {
     'Scheduled task #{id} ("{prompt}") is paused and waits for you under Automation.',
   "Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.":
     "The order of team case #{id} ({symbol}) isn't sent until you press Execute.",
+  'Pantauan "{name}" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.':
+    'The watch "{name}" now asks you before each new order, until you change that in Automation > Watcher.',
   "Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.":
     "Stopped before its result was known. It may have happened: look first.",
   "Berhenti. {why}": "Stopped. {why}",

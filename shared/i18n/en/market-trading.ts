@@ -439,6 +439,8 @@ export const marketTrading = {
   "Ya, ubah di {account}": "Yes, change on {account}",
   "Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.":
     "Pressing the button below changes what is at the broker already. No new order is sent.",
+  "Menekan tombol di bawah mengubah aturan stop otomatis di EA. Aturan itu hanya berjalan selama MT5 terbuka dan EA terpasang di chart. Tidak ada order baru.":
+    "Pressing the button below changes the automatic stop rule in the EA. The rule works only while MT5 is open and the EA is on the chart. No new order is sent.",
   "Mode simulasi: tidak ada yang sungguhan dibatalkan. Order tetap menunggu di broker.":
     "Simulation mode: nothing is really cancelled. The order still waits at the broker.",
   "Mode simulasi: tidak ada yang sungguhan diubah. Di broker semua tetap seperti semula.":

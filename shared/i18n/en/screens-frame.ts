@@ -568,6 +568,8 @@ export const screensFrame = {
   "Dilewati bila waktunya tiba selama order AI dijeda": "Skipped if it comes due while AI orders are paused",
   "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.":
     "The AI that paused them can resume them itself until its session ends, unless you take this pause over.",
+  "AI yang menjeda bisa melanjutkannya sendiri sampai Anda menulis lagi kepadanya atau sesinya berakhir, kecuali Anda mengambil alih jeda ini.":
+    "The AI that paused them can resume them itself until you write to it again or its session ends, unless you take this pause over.",
   "Ambil alih jeda": "Take over the pause",
   "Tugas terjadwal yang waktunya tiba selama jeda dilewati, tidak disusulkan: {tasks}":
     "Scheduled tasks that come due during the pause are skipped and not made up for: {tasks}",

@@ -22,7 +22,7 @@ const LOOK_MS = 5000;
 
 const ordersUsedUp = () => t("Order bersyarat yang terpicu selama jeda habis terpakai.");
 
-function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
+export function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const names = aisText(ais, getLang());
   const byWhom = names ? t("Dijeda oleh {ai}", { ai: names }) : t("Dijeda oleh AI");
   // Its user's own press gives no reason.
@@ -33,9 +33,12 @@ function pausedText({ by, ais, reason }: Omit<AiPause, "paused">): string {
   const held = t(
     "AI di Terminal, Claude, dan AI Chat tidak bisa mengirim order, juga tidak bisa menutup atau mengubah posisi dan order, sampai dilanjutkan. Klik Anda sendiri tetap berjalan.",
   );
-  const endsItself = t(
-    "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.",
-  );
+  // What its user writes to an outside AI nobody sees here.
+  const endsItself = ais?.[0]?.startsWith("mcp")
+    ? t("AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.")
+    : t(
+        "AI yang menjeda bisa melanjutkannya sendiri sampai Anda menulis lagi kepadanya atau sesinya berakhir, kecuali Anda mengambil alih jeda ini.",
+      );
   const waiting = t("Order pending yang sudah menunggu masih bisa terisi.");
   return joined(" ", `${who}${why}.`, held, waiting, ordersUsedUp(), ais?.length === 1 && endsItself);
 }
