@@ -149,6 +149,14 @@ export class AccountBook {
     return known.demo !== this.get(own)?.demo && (known.demo ? DEMO : REAL).test(text);
   }
 
+  /**
+   * Whether what was written with the account `inView` on the screen is for what is set to happen on this one. With all accounts
+   * there it is for each of them, and what has no account is everybody's.
+   */
+  isFor(text: string, key: string | null, inView: string | undefined): boolean {
+    return !key || !inView || key === inView || this.alsoMeans(text, key, inView);
+  }
+
   /** The account's name for notes on the desktop; nothing while only one account is known. */
   noteName(key: string | null | undefined): string | undefined {
     const known = this.list();

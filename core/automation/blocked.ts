@@ -161,13 +161,14 @@ export const heldByWords = (rt: Runtime): number[] =>
     .map(({ id }) => id);
 
 /**
- * Its user has written this in a conversation: the orders that AIs have set, and that it may be about, wait for their word on
- * whichever account. Answers those that didn't yet.
+ * Its user has written this in a conversation, with the account `inView` on the screen: the orders that AIs have set there, and
+ * that it may be about, wait for their word. Answers those that didn't yet.
  */
-export function holdAgainst(rt: Runtime, said: string): ConditionalRow[] {
+export function holdAgainst(rt: Runtime, said: string, inView: string | undefined): ConditionalRow[] {
   const held = rt.automations
     .list("conditional", { status: "pending" })
-    .filter(({ created_by, data }) => created_by !== "user" && !data.against && isOrderAgainst(data.order, said));
+    .filter(({ created_by, data }) => created_by !== "user" && !data.against && isOrderAgainst(data.order, said))
+    .filter(({ account }) => rt.book.isFor(said, account, inView));
   const against = oneLine(said, MOST_QUOTED);
   for (const { id, data } of held) {
     const blocked = [...(data.blocked ?? []), because("conditional_unwanted", { text: against })];

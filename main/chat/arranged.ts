@@ -16,7 +16,14 @@ const MOST_QUOTED = 100;
 
 const workOf = ({ config }: Watch) => `${config.symbols.join(", ")}: ${config.brief}`;
 
-/** What a conversation has set going since a time (ISO), and what goes on without it: scheduled tasks, cases of the team, watches. */
+/** The model would cancel for one account what its user has asked for on another. */
+const ELSEWHERE =
+  " Pesan ini ditulis untuk akun aktif: yang di akun lain hanya diubah atau dibatalkan bila pengguna menyebut akun itu atau semua akun.";
+
+/**
+ * What a conversation has set going since a time (ISO), and what goes on without it: scheduled tasks, cases of the team, watches.
+ * `inView`: the account on which its user has asked, or none while they saw all.
+ */
 export class Arranged {
   readonly #rt: Runtime;
 
@@ -24,15 +31,15 @@ export class Arranged {
     this.#rt = rt;
   }
 
-  /** Its user has stopped what they had asked for. Answers what waits for them now, in their words. */
+  /** Its user has stopped what they had asked for: all of it, whichever account they see by now. Answers what waits for them now, in their words. */
   stop(talk: number, since: string): string[] {
     return this.#hold(talk, since, () => true);
   }
 
   /** The same for what they no longer want by what they write now, and for the conditional orders that AIs have set elsewhere. */
-  heed(talk: number, since: string, said: string): string[] {
-    const held = this.#hold(talk, since, (work) => isWorkAgainst(work, said));
-    const orders = holdAgainst(this.#rt, said);
+  heed(talk: number, since: string, said: string, inView: string | undefined): string[] {
+    const held = this.heedClaim(talk, since, said, inView);
+    const orders = holdAgainst(this.#rt, said, inView);
     const unheard = orders.some(
       ({ account, data }) => data.runner === "ea" && !this.#rt.bridge.isConnected(account ?? ""),
     );
@@ -55,47 +62,55 @@ export class Arranged {
   }
 
   /** The same for what an answer says to have ended, though it has done nothing: its user counts on it. */
-  heedClaim(talk: number, since: string, claimed: string): string[] {
-    return this.#hold(talk, since, (work) => isWorkAgainst(work, claimed));
+  heedClaim(talk: number, since: string, claimed: string, inView: string | undefined): string[] {
+    const { book } = this.#rt;
+    return this.#hold(talk, since, (work, on) => book.isFor(claimed, on, inView) && isWorkAgainst(work, claimed));
   }
 
   /** For the model: it would say "I won't", and its task would all the same. */
-  note(talk: number, since: string): string {
+  note(talk: number, since: string, inView: string | undefined): string {
     const { tasks, cases, watches } = this.#of(talk, since);
+    const held = this.#rt.automations.list("conditional", { status: "pending" }).filter(({ data }) => data.against);
     const lines = [
-      ...tasks.map(({ id, status, due_at, data }) => {
+      ...tasks.map(({ id, status, due_at, data, account }) => {
         const when = { pending: `berjalan ${due_at}`, paused: "dijeda, hanya berjalan bila dilanjutkan" }[status];
-        return `tugas terjadwal ${id} (${when ?? "sedang dikerjakan AI di Terminal"}): ${quoted(data.prompt, MOST_QUOTED)}`;
+        const how = this.#on(account, when ?? "sedang dikerjakan AI di Terminal");
+        return `tugas terjadwal ${id} (${how}): ${quoted(data.prompt, MOST_QUOTED)}`;
       }),
       ...cases.map((one) => {
         const how = sendsYet(one) ? "ordernya dikirim sendiri" : "ordernya menunggu Eksekusi pengguna";
-        return `peluang tim ${one.id} (${how}): ${quoted(`${one.symbol}: ${one.request}`, MOST_QUOTED)}`;
+        const work = quoted(`${one.symbol}: ${one.request}`, MOST_QUOTED);
+        return `peluang tim ${one.id} (${this.#on(one.account, how)}): ${work}`;
       }),
       ...watches.map((watch) => {
         const how = entryNow(watch) === "ask" ? "ordernya menunggu pengguna" : "ordernya dikirim sendiri";
-        return `pantauan ${quoted(watch.name)} (${how}): ${quoted(workOf(watch), MOST_QUOTED)}`;
+        return `pantauan ${quoted(watch.name)} (${this.#on(watch.account, how)}): ${quoted(workOf(watch), MOST_QUOTED)}`;
       }),
     ];
     const own =
       lines.length > 0
         ? ` Yang Anda atur di percakapan ini dan belum selesai: ${lines.join("; ")}. Semuanya berjalan tanpa Anda: yang tidak diinginkan pengguna lagi harus dibatalkan dengan cancel_automation atau cancel_team_case, pantauan dimatikan dengan switch_watch, tidak cukup dengan kata-kata.`
         : "";
-    return own + this.#heldNote();
+    const isElsewhere = [...tasks, ...cases, ...watches, ...held].some(
+      ({ account }) => inView && account && account !== inView,
+    );
+    return own + this.#heldNote(held) + (isElsewhere ? ELSEWHERE : "");
   }
 
-  #heldNote(): string {
-    const held = this.#rt.automations
-      .list("conditional", { status: "pending" })
-      .flatMap((row) =>
-        row.data.against ? [`${row.id} (${this.#which(row)}): ${quoted(row.data.against, MOST_QUOTED)}`] : [],
-      );
+  #heldNote(held: readonly ConditionalRow[]): string {
     if (held.length === 0) return "";
-    return ` Order bersyarat yang ditahan karena tulisan pengguna sampai mereka menekan "Tetap pasang" di Otomasi: ${held.join("; ")}. Yang tidak diinginkan lagi dibatalkan dengan cancel_automation.`;
+    const lines = held.map((row) => `${row.id} (${this.#which(row)}): ${quoted(row.data.against ?? "", MOST_QUOTED)}`);
+    return ` Order bersyarat yang ditahan karena tulisan pengguna sampai mereka menekan "Tetap pasang" di Otomasi: ${lines.join("; ")}. Yang tidak diinginkan lagi dibatalkan dengan cancel_automation.`;
   }
 
   #which({ account, data: { order } }: ConditionalRow): string {
+    return this.#on(account, `${order.side} ${order.volume} ${order.symbol}`);
+  }
+
+  /** With the account's name, where several are known. */
+  #on(account: string | null, what: string): string {
     const whose = this.#rt.book.noteName(account);
-    return `${order.side} ${order.volume} ${order.symbol}${whose ? `, ${whose}` : ""}`;
+    return whose ? `${what}, ${whose}` : what;
   }
 
   #of(talk: number, since: string) {
@@ -116,26 +131,29 @@ export class Arranged {
     };
   }
 
-  #hold(talk: number, since: string, isMeant: (work: string) => boolean): string[] {
+  #hold(talk: number, since: string, isMeant: (work: string, account: string | null) => boolean): string[] {
     // Whatever the conversation's own call is, this is its user's decision.
     return begin(OWNER, () => {
       const { tasks, cases, watches } = this.#of(talk, since);
-      const paused = tasks.filter((row) => isMeant(row.data.prompt) && pauseTask(this.#rt, row));
-      const left = cases.filter((one) => sendsYet(one) && isMeant(`${one.symbol}: ${one.request}`));
+      const paused = tasks.filter((row) => isMeant(row.data.prompt, row.account) && pauseTask(this.#rt, row));
+      const left = cases.filter((one) => sendsYet(one) && isMeant(`${one.symbol}: ${one.request}`, one.account));
       const why = ct("Anda menghentikannya di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.");
       for (const { id } of left) this.#rt.team.move(id, stopBeforeOrder(why));
-      const asking = watches.filter((watch) => entryNow(watch) !== "ask" && isMeant(workOf(watch)));
+      const asking = watches.filter((watch) => entryNow(watch) !== "ask" && isMeant(workOf(watch), watch.account));
       for (const watch of asking) this.#rt.watches.askFirst(watch, Date.now());
       if (asking.length > 0) this.#rt.hooks.onWatchesChanged();
       return [
-        ...paused.map(({ id, data }) =>
-          t('Tugas terjadwal #{id} ("{prompt}") dijeda dan menunggu Anda di Otomasi.', {
+        ...paused.map(({ id, account, data }) =>
+          t("Tugas terjadwal #{id} ({what}) dijeda dan menunggu Anda di Otomasi.", {
             id,
-            prompt: oneLine(data.prompt, MOST_QUOTED),
+            what: this.#on(account, `"${oneLine(data.prompt, MOST_QUOTED)}"`),
           }),
         ),
-        ...left.map(({ id, symbol }) =>
-          t("Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.", { id, symbol }),
+        ...left.map(({ id, account, symbol }) =>
+          t("Order peluang tim #{id} ({what}) tidak dikirim sebelum Anda menekan Eksekusi.", {
+            id,
+            what: this.#on(account, symbol),
+          }),
         ),
         ...asking.map(({ name }) =>
           t(

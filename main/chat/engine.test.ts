@@ -505,6 +505,40 @@ test("an AI's conditional order waits once its user writes against it in a conve
   expect(await why()).toBeUndefined();
 });
 
+test("what is written or answered on one account holds nothing of another's, unless it speaks of that one", async () => {
+  const [first, second] = ["Zuvara-Demo:7", "Zuvara-Demo:8"];
+  const other = await core.terminal({ login: 8 });
+  const order = { symbol: "XAUUSD", condition: "price_below", level: 1900, side: "BUY", volume: 0.01, sl: 1880 };
+  const set = () => core.call("set_conditional_order", order);
+  const { id } = await begin({ kind: "ai", client: "terminal" }, set, { thread: {} });
+  onTestFinished(async () => {
+    core.rt.setActive(first);
+    await core.call("cancel_automation", { id });
+    await other.offline();
+    await expect.poll(() => core.rt.bridge.isConnected(second)).toBe(false);
+    core.rt.forget(second);
+  });
+  const team = use("open_team_case", { symbol: "XAUUSD", request: "Buy a pullback" });
+  model.script.push({ tools: [use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes: 60 }), team] });
+  model.script.push({ text: "Set." });
+  await chat.ask("Buy gold in an hour, or let the team do it");
+  const [task] = core.rt.automations.list("task");
+  const opened = core.rt.team.running().find(({ symbol }) => symbol === "XAUUSD")!;
+  const told = () => toItems(store.messages(conv)).flatMap((item) => (item.kind === "told" ? [item.text] : []));
+
+  core.rt.setActive(second);
+  model.script.push({ text: "The task is off now, I've cancelled it." }, { text: "OK." });
+  await chat.ask("Don't buy any more gold today");
+  expect([told(), core.rt.automations.get(task.id)?.status]).toEqual([[], "pending"]);
+  expect(model.messages.at(-1).messages.at(-1).content.at(-2).text).toMatch(
+    new RegExp(`tugas terjadwal ${task.id} \\(berjalan [^)]*, 7\\).*Pesan ini ditulis untuk akun aktif`),
+  );
+  await chat.ask("Don't buy any more gold on 7");
+  expect(told()).toEqual([
+    `Tugas terjadwal #${task.id} ("Buy 0.01 XAUUSD", 7) dijeda dan menunggu Anda di Otomasi. Order peluang tim #${opened.id} (XAUUSD, 7) tidak dikirim sebelum Anda menekan Eksekusi. Order bersyarat #${id} (BUY 0.01 XAUUSD, 7) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.`,
+  ]);
+});
+
 const putBack = () => ({
   ...{ talks: [conv], chart: true, data: 2, trades: 0, waiting: 0, running: 0, kept: 0 },
   ...{ heirs: [], later: [], accounts: [], failed: [], settings: ["theme"] },

@@ -160,7 +160,7 @@ export class ChatTurn {
     const { since = "" } = this.#thread;
     this.#emit({ type: "start" });
     // Before anything that takes time: it may be due.
-    const held = arranged.heed(this.#conv, since, question);
+    const held = arranged.heed(this.#conv, since, question, this.#account?.key);
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
     const items = toItems(this.#messages);
@@ -176,7 +176,7 @@ export class ChatTurn {
       cutShortNote(cutShort),
       putBackNote(store.putBack(this.#conv)),
       orders,
-      arranged.note(this.#conv, since),
+      arranged.note(this.#conv, since, this.#account?.key),
     ].join("");
     if (cutShort) store.markTold(this.#conv, whyCut(cutShort));
     this.#keep({
@@ -272,7 +272,8 @@ export class ChatTurn {
   #heedClaims(answer: ChatTranscriptItem[]): void {
     const { store, arranged } = this.#hooks;
     const claimed = claimedEnds(answer.map((item) => (item.kind === "assistant" ? item.text : "")).join("\n"));
-    const held = claimed ? arranged.heedClaim(this.#conv, this.#thread.since ?? "", claimed) : [];
+    const { since = "" } = this.#thread;
+    const held = claimed ? arranged.heedClaim(this.#conv, since, claimed, this.#account?.key) : [];
     if (held.length > 0) store.markTold(this.#conv, held.join(" "));
   }
 

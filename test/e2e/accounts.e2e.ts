@@ -15,7 +15,7 @@ import { shellHome } from "../terminal-home.ts";
 import { GOLD_BUY, goldWatch, reporting } from "../watch-plan.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
-import { joinAi } from "./road.ts";
+import { ask, joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -477,6 +477,24 @@ test("an order that waits goes to its own account, however another one became ac
   await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
   await restartBoth(opened, false);
   await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(CENT);
+});
+
+test("who keeps the orders set that wait for their word keeps those of the account on the screen", async () => {
+  const { dataDir, page, show } = await openTwo();
+  const ai = await joinAi(dataDir);
+  const order = { symbol: "XAUUSD", condition: "price_above", level: 9400, side: "BUY", volume: 0.01, sl: 9395 };
+  for (const account of [CENT, REAL]) await ask(ai, "set_conditional_order", { ...order, account });
+  await page.evaluate(() =>
+    zuv.tool("set_preference", { key: "ask", text: "Ask me before you buy", applies_to: "all" }),
+  );
+  await page.evaluate('location.hash = "/pengaturan/ai"');
+  await page.getByText("Waiting for your yes: 1 conditional order").waitFor();
+  const keep = page.getByRole("button", { name: "Keep all set" });
+  await keep.click();
+  await keep.waitFor({ state: "detached" });
+  await page.getByText("Conditional orders waiting on other accounts: 1 (1002).").waitFor();
+  await show(REAL);
+  await keep.waitFor();
 });
 
 test("what is changed for all accounts says what it means for the one that isn't on the screen", async () => {

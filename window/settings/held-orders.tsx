@@ -1,8 +1,7 @@
 import { t } from "../../shared/i18n/t.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed } from "../../shared/result.ts";
-import { accountName } from "../account/account.ts";
-import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
+import { useKeyInView, useNamesElsewhere } from "../account/name-elsewhere.ts";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { refreshTool } from "../base/data/questions.ts";
@@ -26,10 +25,10 @@ interface HeldOrdersProps {
   onKept(answer: ReturnType<typeof keepSet>): void;
 }
 
-/** Tells somebody who writes down a wish that AIs' conditional orders wait for them now, on whichever account. */
+/** Tells somebody who writes down a wish that AIs' conditional orders wait for them now. Those of other accounts are only named. */
 export function HeldOrders({ onKept }: HeldOrdersProps) {
   const { accounts } = useApp();
-  const hidden = useHideAccountNumbers();
+  const inView = useKeyInView();
   const listed = useToolForEach("list_automations", accounts, EVERY_MS);
   const { data } = useTool("list_automations", undefined, EVERY_MS);
   const held = [...listed].flatMap(([account, { conditional_orders }]) =>
@@ -37,11 +36,11 @@ export function HeldOrders({ onKept }: HeldOrdersProps) {
       .filter(({ status, why }) => status === "pending" && isFor(why, "conditional_unwanted"))
       .map(({ id }) => ({ id, account })),
   );
-  const on = accounts.filter(({ key }) => held.some(({ account }) => account === key));
-  const names = accounts.length > 1 ? on.map((account) => accountName(account, hidden)) : [];
+  const here = held.filter(({ account }) => !inView || account === inView);
+  const elsewhere = held.filter((one) => !here.includes(one));
   return (
     <>
-      {held.length > 0 && <Held ids={held.map(({ id }) => id)} names={names} onKept={onKept} />}
+      {held.length > 0 && <Held here={here} elsewhere={elsewhere} onKept={onKept} />}
       {data?.armed.some(({ under_old_wishes }) => under_old_wishes) && (
         <p className="settings-held loss" role="status">
           {t(
@@ -53,27 +52,42 @@ export function HeldOrders({ onKept }: HeldOrdersProps) {
   );
 }
 
-/** `names`: the accounts on which they wait, where there are several. */
-function Held({ ids, names, onKept }: { ids: number[]; names: string[] } & HeldOrdersProps) {
+interface HeldOrder {
+  id: number;
+  account: string;
+}
+
+function Held({ here, elsewhere, onKept }: Record<"here" | "elsewhere", HeldOrder[]> & HeldOrdersProps) {
   const { go } = useApp();
   const armed = useArmed("by itself");
+  const namesElsewhere = useNamesElsewhere();
+  const namesOf = (orders: HeldOrder[]) => namesElsewhere(orders.map(({ account }) => account));
+  const names = namesOf(here);
   return (
     <div className="settings-held" role="status">
       <span>
-        {t("Menunggu persetujuan Anda: {n} order bersyarat yang dipasang AI sebelum Anda menulis ini.", {
-          n: ids.length,
-        })}{" "}
-        {names.length > 0 && `(${names.join(", ")})`}
+        {here.length > 0 &&
+          t("Menunggu persetujuan Anda: {n} order bersyarat yang dipasang AI sebelum Anda menulis ini.", {
+            n: here.length,
+          })}{" "}
+        {names && `(${names}) `}
+        {elsewhere.length > 0 &&
+          t("Order bersyarat yang menunggu di akun lain: {n} ({names}).", {
+            n: elsewhere.length,
+            names: namesOf(elsewhere) ?? "",
+          })}
       </span>
-      <Button
-        small
-        disabled={!armed}
-        onClick={() => onKept(unlessHeld(() => keepSet(ids)))}
-        {...AI_DENY}
-        {...SINGLE_PRESS}
-      >
-        {t("Tetap pasang semua")}
-      </Button>
+      {here.length > 0 && (
+        <Button
+          small
+          disabled={!armed}
+          onClick={() => onKept(unlessHeld(() => keepSet(here.map(({ id }) => id))))}
+          {...AI_DENY}
+          {...SINGLE_PRESS}
+        >
+          {t("Tetap pasang semua")}
+        </Button>
+      )}
       <Button small kind="quiet" disabled={!armed} onClick={() => go("otomasi")}>
         {t("Lihat di Otomasi")}
       </Button>

@@ -248,10 +248,10 @@ export const main = {
   "Dihentikan.": "Stopped.",
   'Order bersyarat #{id} ({what}) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.':
     'The conditional order #{id} ({what}) isn\'t sent before you press "Keep it set" in Automation.',
-  'Tugas terjadwal #{id} ("{prompt}") dijeda dan menunggu Anda di Otomasi.':
-    'Scheduled task #{id} ("{prompt}") is paused and waits for you under Automation.',
-  "Order peluang tim #{id} ({symbol}) tidak dikirim sebelum Anda menekan Eksekusi.":
-    "The order of team case #{id} ({symbol}) isn't sent until you press Execute.",
+  "Tugas terjadwal #{id} ({what}) dijeda dan menunggu Anda di Otomasi.":
+    "Scheduled task #{id} ({what}) is paused and waits for you under Automation.",
+  "Order peluang tim #{id} ({what}) tidak dikirim sebelum Anda menekan Eksekusi.":
+    "The order of team case #{id} ({what}) isn't sent until you press Execute.",
   'Pantauan "{name}" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.':
     'The watch "{name}" now asks you before each new order, until you change that in Automation > Watcher.',
   "Dihentikan sebelum hasilnya diketahui. Mungkin sudah terjadi: periksa dulu.":

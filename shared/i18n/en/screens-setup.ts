@@ -267,6 +267,8 @@ export const screensSetup = {
   "Tetap pasang semua": "Keep all set",
   "Menunggu persetujuan Anda: {n} order bersyarat yang dipasang AI sebelum Anda menulis ini.":
     "Waiting for your yes: {n} conditional order{+s} set by AIs before you wrote this.",
+  "Order bersyarat yang menunggu di akun lain: {n} ({names}).":
+    "Conditional orders waiting on other accounts: {n} ({names}).",
   "Terakhir terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur":
     "Last one missed: the app was not open, or the computer was asleep, at the time",
 
