@@ -8,7 +8,8 @@ const NAMES: Record<string, Phrase | undefined> = {
   entries: "Jatah entry",
   orders_hour: "Order per jam",
   hours: "Jam trading",
-  symbols: "Simbol diizinkan",
+  // Stands among the checks only where it refuses.
+  symbols: "Simbol tidak diizinkan",
   lot: "Ukuran lot",
   asked_risk: "Ukuran yang Anda tulis",
   equity_share: "Risiko terhadap ekuitas",

@@ -285,6 +285,8 @@ export const positionCloser = z.object({
   own: z.boolean().optional(),
   /** The AI that had prepared that (`lastingName`, or its seat). */
   ai: z.string().optional(),
+  /** Its user closed it by a press in the window, and no AI had prepared that. */
+  by_user: z.boolean().optional(),
 });
 export type PositionCloser = z.infer<typeof positionCloser>;
 

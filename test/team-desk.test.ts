@@ -1314,15 +1314,17 @@ describe("an open position", () => {
 
   test.each([
     ["its user", 1, { reason: "CLIENT" }],
+    ["its user's press here", 1, { reason: "EXPERT", own: true, by_user: true }],
     ["its guard", 0, { reason: "EXPERT", own: true, ai: expect.stringMatching(/^team:guard/) }],
     ["its stop", 0, { reason: "SL" }],
   ])(
     "that %s has closed says so, and tells whoever opened the case of its user's no: %i",
     async (who, times, closer) => {
       const onDeclined = vi.fn();
-      const { id, desk, terminal, asGuard, positions, team } = await active({}, { onDeclined });
+      const { id, call, desk, terminal, asGuard, positions, team } = await active({}, { onDeclined });
       await desk.track(id);
       if (who === "its user") for (const { ticket } of positions) terminal.close(ticket);
+      else if (who === "its user's press here") await call("close_all_now");
       else if (who === "its guard") await asGuard("guard_close_position", { reason: "out" });
       else terminal.setPrice("XAUUSD", 1990);
       await vi.waitUntil(async () => (await desk.track(id)).outcome === "executed");

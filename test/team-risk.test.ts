@@ -82,15 +82,27 @@ test("a plan that takes 50 dollars for 50% waits for its user", { timeout: 20_00
   expect([team.need(id).mode, told(id).at(-1)]).toEqual(["advisor", expect.stringContaining("lebih dari 10% ekuitas")]);
 });
 
-test("no plan is approved for a symbol on which the limits refuse its order", { timeout: 20_000 }, async () => {
-  const { open, team, desk } = await teamCore({ limits: { allowed_symbols: ["EURUSD"] } });
+/** The clock in Jakarta in so many hours. */
+const wibIn = (hours: number) => new Date(Date.now() + (7 + hours) * 3_600_000).toISOString().slice(11, 16);
+
+test.each<[string, Partial<RiskLimits>, object]>([
+  [
+    "for a symbol that isn't allowed",
+    { allowed_symbols: ["EURUSD"] },
+    { name: "Simbol tidak diizinkan", found: "hanya EURUSD" },
+  ],
+  [
+    "outside the trading hours",
+    { trading_hours_wib: `${wibIn(2)}-${wibIn(3)}` },
+    { name: "Jam trading", found: expect.stringMatching(/^sekarang di luar .* WIB$/) },
+  ],
+])("no plan is approved %s, and its refusal says so", { timeout: 20_000 }, async (_, limits, told) => {
+  const { open, team, desk } = await teamCore({ limits });
   const id = open();
   team.move(id, start());
   team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
   const failed = (await desk.riskChecks(id)).risk.checks.filter(({ ok }) => !ok);
-  expect(failed.map((check) => [check.hard, checkTexts(check)])).toEqual([
-    [true, { name: "Simbol diizinkan", found: "hanya EURUSD" }],
-  ]);
+  expect(failed.map((check) => [check.hard, checkTexts(check)])).toEqual([[true, told]]);
 });
 
 test.each<[string, string, number | undefined, TeamMode, string?]>([

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { apart, begin, callerNamed } from "../core/call/call.ts";
 import { closeDb, openDb } from "../core/store/db.ts";
-import { end, start } from "../core/team/moves/turns.ts";
+import { addUsage, end, start } from "../core/team/moves/turns.ts";
 import { roleTools } from "../core/team/roles.ts";
 import { TOOLS } from "../core/tools/families.ts";
 import { DECIDING_TOOLS } from "../core/tools/rights.ts";
@@ -264,10 +264,12 @@ test("an account sees only its own cases, and an unreadable row stops neither li
 
 test("the report counts results, vetoes and the reviewer's grades, and tells what it leaves out", async () => {
   const { call, approved, open, desk, team, terminal } = await teamCore();
-  const review = (id: number, role: string) =>
-    begin(callerNamed(`team:reviewer:${id}`), () =>
-      call("submit_review", { summary: "So.", grades: [{ role, grade: "right", why: "" }] }),
-    );
+  // Some reviewers grade a role twice, and one that was never called.
+  const review = (id: number, role: "analyst" | "risk") => {
+    team.move(id, addUsage(role, { sessions: 1 }));
+    const grades = [role, role, "guard"].map((role) => ({ role, grade: "right", why: "" }));
+    return begin(callerNamed(`team:reviewer:${id}`), () => call("submit_review", { summary: "So.", grades }));
+  };
   const won = await approved();
   await desk.execute(won);
   terminal.setPrice("XAUUSD", 2010);
@@ -289,5 +291,12 @@ test("the report counts results, vetoes and the reviewer's grades, and tells wha
   const { roles, ...report } = await call("get_team_report");
   expect(report).toMatchObject({ cases: 4, executed: 2, closed: 1, taken_over: 2, wins: 1, total_r: 1.5 });
   expect(report).toMatchObject({ vetoed: 1, veto_right: 1 });
-  expect(roles).toMatchObject([{ right: 1 }, { right: 0 }, { right: 1 }, { role: "executor", cases: 2 }, {}, {}]);
+  expect(roles).toMatchObject([
+    { right: 1 },
+    { right: 0 },
+    { right: 1 },
+    { role: "executor", cases: 2 },
+    { role: "guard", cases: 0, right: 0 },
+    {},
+  ]);
 });

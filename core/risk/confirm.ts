@@ -341,7 +341,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   const { token, earlier = [], closed = [] } = preview;
   if (preview.request.action === "open" && !dryRun) guard.unsure.leave({ ...preview.request, token });
   const changed = dryRun ? undefined : changedLevels(preview);
-  const by_user = preview.request.action === "auto" && theCall().by.kind === "owner" ? true : undefined;
+  const isNoted = preview.request.action === "auto" || preview.request.action.startsWith("close");
+  const by_user = isNoted && theCall().by.kind === "owner" ? true : undefined;
   let result: TradeReply;
   preview.left = mode;
   const left_at = new Date().toISOString();

@@ -615,6 +615,13 @@ export class AuditLog {
       .map(({ ai }) => ai);
   }
 
+  /** Whether its user has lately closed the position, or a part of it, by a press in the window. */
+  isClosedByPress(account: string, ticket: number): boolean {
+    const query = `SELECT 1 FROM ${ENDINGS} AND EXISTS (
+      SELECT 1 FROM audit AS sent WHERE sent.token = done.token AND sent.detail ->> 'by_user')`;
+    return sql(this.#db, query).get(account, JSON.stringify([ticket]), 1) !== undefined;
+  }
+
   /** Whether this AI was told within the last `ms` that its order could end the day beyond its limit at its stop. */
   wasBeyondDay(account: string, ai: string, { symbol, side }: { symbol: string; side: Side }, ms: number): boolean {
     // A preview also warns of what its AI may send.

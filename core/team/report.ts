@@ -3,8 +3,7 @@ import { sum } from "../analysis/sum.ts";
 import { fixed } from "../risk/volume.ts";
 
 const since = (cases: readonly TeamCase[], time: number) => cases.filter((one) => Date.parse(one.created_at) >= time);
-const gradesOf = ({ review }: TeamCase, role: ReportRole) =>
-  (review?.grades ?? []).filter((given) => given.role === role).map(({ grade }) => grade);
+const gradeOf = ({ review }: TeamCase, role: ReportRole) => review?.grades.find((given) => given.role === role)?.grade;
 
 /** The cases opened since the computer's own midnight, and the tool calls of their roles. */
 export function today(newest: readonly TeamCase[], now = Date.now()): { cases: number; calls: number } {
@@ -14,10 +13,11 @@ export function today(newest: readonly TeamCase[], now = Date.now()): { cases: n
 }
 
 function roleRow(cases: readonly TeamCase[], role: ReportRole) {
-  const used = cases.flatMap(({ usage }) => usage[role] ?? []);
-  const grades = cases.flatMap((one) => gradesOf(one, role));
-  const graded = (grade: string) => grades.filter((given) => given === grade).length;
-  const worked = role === "executor" ? cases.filter((one) => one.execution || one.outcome === "simulated") : used;
+  const isProgram = role === "executor";
+  const worked = cases.filter((one) => (isProgram ? one.execution || one.outcome === "simulated" : one.usage[role]));
+  const used = worked.flatMap(({ usage }) => usage[role] ?? []);
+  // A reviewer may grade a role that had nothing to do, too.
+  const graded = (grade: string) => worked.filter((one) => gradeOf(one, role) === grade).length;
   return {
     role,
     cases: worked.length,
@@ -36,7 +36,8 @@ function roleRow(cases: readonly TeamCase[], role: ReportRole) {
 /** The record of the cases of the last days. */
 export function teamReport(newest: readonly TeamCase[], days = 30, now = Date.now()) {
   const cases = since(newest, now - days * 86_400_000);
-  const vetoes = cases.filter(({ outcome }) => outcome === "rejected").map((one) => gradesOf(one, "risk"));
+  const vetoes = cases.filter(({ outcome }) => outcome === "rejected");
+  const vetoGrades = vetoes.flatMap((one) => gradeOf(one, "risk") ?? []);
   const results = cases.flatMap(({ execution }) => (execution?.closed_at ? (execution.r ?? []) : []));
   const totalR = sum(results, (r) => r);
   const outcomes: Partial<Record<TeamOutcome, number>> = {};
@@ -48,8 +49,8 @@ export function teamReport(newest: readonly TeamCase[], days = 30, now = Date.no
     cases: cases.length,
     executed: cases.filter(({ execution }) => execution?.tickets.length).length,
     vetoed: vetoes.length,
-    veto_graded: vetoes.filter((grades) => grades.length > 0).length,
-    veto_right: vetoes.filter(([grade]) => grade === "right").length,
+    veto_graded: vetoGrades.length,
+    veto_right: vetoGrades.filter((grade) => grade === "right").length,
     closed: results.length,
     /** The team doesn't follow these to their end, so their results are in none of these figures. */
     taken_over: outcomes.taken_over ?? 0,

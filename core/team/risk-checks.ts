@@ -118,6 +118,7 @@ function dayLeft({ budget, leftAtStops = Number.POSITIVE_INFINITY }: SizeFacts):
 function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {
   const { info, budget, allowed } = facts;
   const { ai_paused, entries, orders_per_hour: hourly, trading_hours_wib: hours } = budget;
+  const clock = budget.inside_trading_hours ? "check_hours" : "check_outside_hours";
   const { left_usd: now, limit_usd: limit } = budget.daily_loss;
   const left = dayLeft(facts);
   const room = (left: number | null) =>
@@ -130,7 +131,7 @@ function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {
     hard("daily_loss", left === null || left > 0, limit === null ? because("check_unlimited") : loss),
     hard("entries", entries.left >= n, room(entries.left)),
     hard("orders_hour", hourly.left === null || hourly.left >= n, room(hourly.left)),
-    hard("hours", budget.inside_trading_hours, hours ? because("check_hours", { hours }) : because("check_unlimited")),
+    hard("hours", budget.inside_trading_hours, hours ? because(clock, { hours }) : because("check_unlimited")),
     ...(allowed.includes(info.symbol) ? [] : [hard("symbols", false, because("check_symbols", { allowed }))]),
   ];
 }

@@ -414,7 +414,8 @@ function closersOf({ guard }: Job, { account }: SentCase, deals: readonly Deal[]
     if (reason !== "EXPERT") return reason ? [{ ticket, reason }] : [];
     const ais = guard.audit.closersOf(account, ticket, true);
     if (ais.length === 0) return [{ ticket, reason }];
-    return ais.map((ai) => ({ ticket, reason, own: true, ...(ai && { ai }) }));
+    const by_user = guard.audit.isClosedByPress(account, ticket) || undefined;
+    return ais.map((ai) => ({ ticket, reason, own: true, ...(ai ? { ai } : by_user && { by_user }) }));
   });
   return closers.filter((one, at) => closers.findIndex((other) => isDeepStrictEqual(one, other)) === at);
 }

@@ -54,6 +54,11 @@ export const TEAM_CHECK_REASONS = {
     id: ({ hours }) => `${hours.replaceAll(":", ".")} WIB`,
     en: "{hours} WIB",
   }),
+  check_outside_hours: wording<{ hours: string }>({
+    ai: "now is outside {hours} WIB",
+    id: ({ hours }) => `sekarang di luar ${hours.replaceAll(":", ".")} WIB`,
+    en: "now is outside {hours} WIB",
+  }),
   check_lot: wording<{ lot: number; loss: number; currency: string }>({
     ai: "{lot} lot, loss at the stop {loss} {currency}",
     id: "{lot} lot, rugi di SL {loss} {currency}",

@@ -4,7 +4,6 @@ import { t } from "../../shared/i18n/t.ts";
 import { hasBroker } from "../account/account.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
-import { useTool } from "../base/data/use-tool.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { CaseButtons } from "./case-buttons.tsx";
 import { CaseHead } from "./case-head.tsx";
@@ -17,6 +16,7 @@ import { teamStageCards } from "./stages.ts";
 import { teamCaseStatusLine, teamShortStatus } from "./status.ts";
 import type { CaseActions } from "./use-case-actions.ts";
 import { useGuardHeld } from "./use-guard-held.ts";
+import { useOpenPositions } from "./use-open-positions.ts";
 import "./case-view.css";
 
 interface CaseProps {
@@ -33,8 +33,8 @@ const MARKS = { bad: "no", wait: "now", you: undefined, plain: undefined } as co
 
 function Summary({ one, live }: CaseProps) {
   const { active, currency } = useApp();
-  const { data: open } = useTool("get_positions", undefined, 2000, one.status === "active");
-  const { text, tone, small } = teamCaseStatusLine(one, currency, open?.positions, !active || hasBroker(active));
+  const open = useOpenPositions(one);
+  const { text, tone, small } = teamCaseStatusLine(one, currency, open, !active || hasBroker(active));
   const asShown = useAsShown();
   const { role } = teamShortStatus({ ...one, sent: one.execution !== null, r: one.execution?.r ?? null });
   return (

@@ -99,7 +99,8 @@ export function sentLot({ notes }: ShownCase): number | undefined {
 
 /** In the words of the account's events; with the tickets where not all were closed alike. */
 function closerTags(closers: readonly PositionCloser[] = []): string[] {
-  const told = closers.map(({ ticket, reason, own, ai }) => {
+  const told = closers.map(({ ticket, reason, own, ai, by_user }) => {
+    if (by_user) return { ticket, how: t("Anda tutup di ZUV") };
     const from = ai && t("dari {ai}", { ai: senderText(ai, getLang()) });
     return { ticket, how: [dealCloseReason(reason, true, own), from].filter(Boolean).join(", ") };
   });

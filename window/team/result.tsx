@@ -1,12 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
 import type { TeamExecution, TeamReview } from "../../shared/team.ts";
-import { stripSymbolSuffix } from "../account/account.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
 import { StatusChip } from "../base/widgets/status-chip.tsx";
 import type { ShownCase } from "./cases.ts";
 import { RoleName } from "./marks.tsx";
-import { GRADE_LABELS, numberText, signedText } from "./texts.ts";
+import { GRADE_LABELS, numberText, positionText, signedText } from "./texts.ts";
 
 function openForText(from: string, to: string): string {
   const minutes = Math.max(1, Math.round((Date.parse(to) - Date.parse(from)) / 60_000));
@@ -18,9 +17,8 @@ function openForText(from: string, to: string): string {
 function ClosedTrade({ one, trade, closedAt }: { one: ShownCase; trade: TeamExecution; closedAt: string }) {
   const { currency } = useApp();
   const { profit, r, price, lot } = trade;
-  const symbol = stripSymbolSuffix(one.symbol);
   const facts = [
-    one.plan ? `${one.plan.side} ${numberText(lot)} ${symbol}` : symbol,
+    positionText(one, lot),
     price !== null && t("masuk {price}", { price: numberText(price) }),
     openForText(trade.filled_at ?? trade.sent_at, closedAt),
     profit !== null && (profit >= 0 ? t("untung") : t("rugi")),

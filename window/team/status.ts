@@ -9,7 +9,7 @@ import type { ToolAnswer } from "../base/data/tools.ts";
 import { dayClockText } from "../base/format.ts";
 import { hasUnknownFate, isStillVoid, lacksRule, type ShownCase, waitsForUser } from "./cases.ts";
 import { stageRole } from "./roles.ts";
-import { levelValues, numberText, orderText, resultValues, signedText } from "./texts.ts";
+import { levelValues, numberText, orderText, positionText, resultValues, signedText } from "./texts.ts";
 
 interface ShortStatus {
   role: ReportRole;
@@ -77,7 +77,7 @@ function openText(one: ShownCase, open: readonly OpenPosition[]): string {
   const levels = (of: "sl" | "tp") => [...new Set(open.map((position) => levelText(position[of])))].join(" / ");
   const now = open.length > 0 ? { sl: levels("sl"), tp: levels("tp") } : levelValues(plan);
   const lot = lotsOf(open) || (one.last_open_lot ?? execution?.lot ?? 0);
-  const text = t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: orderText(one, lot), price, ...now });
+  const text = t("{order} terbuka di {price}. SL {sl}, TP {tp}.", { order: positionText(one, lot), price, ...now });
   const rest = one.still_waiting_lot;
   return rest ? `${text} ${toUser(because("case_rest_waits", { lot: rest }))}` : text;
 }
@@ -130,7 +130,7 @@ export function teamCaseStatusLine(
       const { last_open_lot: last } = one;
       // The team looks less often than the window. What it hasn't seen open yet may only be listed late.
       if (last && open?.length === 0) {
-        return waiting(t("Posisi {order} ditutup. Hasilnya sedang dibaca.", { order: orderText(one, last) }));
+        return waiting(t("Posisi {order} ditutup. Hasilnya sedang dibaca.", { order: positionText(one, last) }));
       }
       const text = openText(one, open ?? []);
       return lacksRule(one) ? { tone: "bad", text: `${text} ${why}` } : waiting(text);
@@ -146,18 +146,20 @@ interface EndingWords {
   currency: string;
 }
 
-function endingLine({ outcome, risk, execution }: ShownCase, { order, why, currency }: EndingWords): StatusLine {
+function endingLine(one: ShownCase, { order, why, currency }: EndingWords): StatusLine {
+  const { outcome, risk, execution } = one;
   switch (outcome) {
     case "simulated":
       return { tone: "plain", text: t("Simulasi: {order} akan dikirim. Tidak ada order sungguhan.", { order }) };
     case "executed": {
+      const position = positionText(one, execution?.lot ?? 0);
       const text =
         typeof execution?.profit === "number"
           ? t("Posisi {order} ditutup. Hasil {profit}{r}.", {
-              order,
+              order: position,
               ...resultValues(execution.profit, currency, execution.r),
             })
-          : t("Posisi {order} ditutup.", { order });
+          : t("Posisi {order} ditutup.", { order: position });
       return { tone: "plain", text };
     }
     case "rejected":

@@ -111,7 +111,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   [
     { status: "active", execution: sent, summary: "SL belum digeser." },
     "SL belum sesuai rencana",
-    "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5. SL belum digeser.",
+    "BUY 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5. SL belum digeser.",
     "ok skip ok ok now pending",
   ],
   [
@@ -123,7 +123,7 @@ test.each<[Partial<ShownCase>, short: string, line: string, stages: string]>([
   [
     { status: "done", outcome: "executed", execution: closed },
     "Selesai, −1R",
-    "Posisi BUY limit 0,06 XAUUSD ditutup. Hasil −60 USC (−1R).",
+    "Posisi BUY 0,06 XAUUSD ditutup. Hasil −60 USC (−1R).",
     "ok skip ok ok ok skip",
   ],
   [
@@ -188,15 +188,15 @@ test("an open case tells what is still open, at the levels that it has now", () 
   const line = (...open: object[]) => teamCaseStatusLine(one, "USC", open as never).text;
   const left = { ticket: 8, volume: 0.02, sl: 1996, tp: 2020.5 };
   expect([line(), line(left, { ticket: 9, volume: 5, sl: 1, tp: 2 }), line({ ...left, sl: 0 })]).toEqual([
-    "BUY limit 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
-    "BUY limit 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
-    "BUY limit 0,02 XAUUSD terbuka di 1.995. SL kosong, TP 2.020,5.",
+    "BUY 0,06 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
+    "BUY 0,02 XAUUSD terbuka di 1.995. SL 1.996, TP 2.020,5.",
+    "BUY 0,02 XAUUSD terbuka di 1.995. SL kosong, TP 2.020,5.",
   ]);
   // What the team has seen open and the window no longer does has closed; anything else may be listed late.
   const seen = { ...one, last_open_lot: 0.04 };
   expect([[], undefined].map((open) => teamCaseStatusLine(seen, "USC", open).text)).toEqual([
-    "Posisi BUY limit 0,04 XAUUSD ditutup. Hasilnya sedang dibaca.",
-    "BUY limit 0,04 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
+    "Posisi BUY 0,04 XAUUSD ditutup. Hasilnya sedang dibaca.",
+    "BUY 0,04 XAUUSD terbuka di 1.995. SL 1.985, TP 2.010 / 2.020,5.",
   ]);
   expect(teamCaseStatusLine({ ...one, still_waiting_lot: 0.04 }, "USC").text).toMatch(
     /2\.020,5\. 0,04 lot lagi masih menunggu harga\..*tab Pending\.$/,
@@ -278,9 +278,10 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
       closers: [
         { ticket: 7, reason: "TP" },
         { ticket: 8, reason: "EXPERT", own: true, ai: "mcp:Claude" },
+        { ticket: 9, reason: "EXPERT", own: true, by_user: true },
       ],
     },
-    { tags: ["#7: kena TP", expect.stringMatching(/^#8: ditutup ZUV, dari .*Claude/)] },
+    { tags: ["#7: kena TP", expect.stringMatching(/^#8: ditutup ZUV, dari .*Claude/), "#9: Anda tutup di ZUV"] },
   ],
   [
     "guard",

@@ -79,10 +79,18 @@ export const levelValues = (plan: TeamPlan | null) => ({
   tp: plan ? targetsText(plan) : "",
 });
 
+type Planned = { plan: TeamPlan | null; symbol: string };
+
 /** "BUY limit 0,1 XAUUSD". */
-export function orderText({ plan, symbol }: { plan: TeamPlan | null; symbol: string }, lot: number): string {
+export function orderText({ plan, symbol }: Planned, lot: number): string {
   const name = stripSymbolSuffix(symbol);
   return plan ? `${plan.side}${orderTypeSuffix(plan)} ${numberText(lot)} ${name}` : name;
+}
+
+/** "BUY 0,1 XAUUSD": what has filled is no limit order any more. */
+export function positionText({ plan, symbol }: Planned, lot: number): string {
+  const name = stripSymbolSuffix(symbol);
+  return plan ? `${plan.side} ${numberText(lot)} ${name}` : name;
 }
 
 /** How a role's session ended, from the last line of its log. */

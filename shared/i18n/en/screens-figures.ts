@@ -292,6 +292,7 @@ export const screensFigures = {
   "ditutup EA": "closed by EA",
   "lewat EA": "via EA",
   "ditutup ZUV": "closed by ZUV",
+  "Anda tutup di ZUV": "closed by you in ZUV",
   "lewat ZUV": "via ZUV",
   "dari {ai}": "from {ai}",
   "{order} dipasang di {price}": "{order} placed at {price}",

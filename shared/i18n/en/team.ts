@@ -343,6 +343,7 @@ export const team = {
   "Jatah entry": "Entries left",
   "Order per jam": "Orders per hour",
   "Jam trading": "Trading hours",
+  "Simbol tidak diizinkan": "Symbol not allowed",
   "Ukuran lot": "Lot size",
   "Ukuran yang Anda tulis": "The size that you wrote",
   "Risiko terhadap ekuitas": "Risk against the equity",
