@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { wantsNoOrder, withoutSent, workWantsNoOrder } from "./no-order.ts";
+import { forbidsSide, wantsNoOrder, withoutSent, workWantsNoOrder } from "./no-order.ts";
 
 test.each([
   "Hanya analisa, tanpa order",
@@ -218,6 +218,60 @@ test.each([
 ])("%s: no order is wanted", (request) => expect(wantsNoOrder(request)).toBe(true));
 
 test.each([
+  // Who decides, sees or is told first.
+  "cariin beli emas yang bagus, nanti aku yang putusin",
+  "cari setup gold, ntar aku yang eksekusi",
+  "yang mutusin aku ya",
+  "mau lihat rencananya dulu",
+  "kirimin aku rencananya dulu",
+  "lihat-lihat dulu aja emasnya",
+  "kalau ada yang bagus bilang ya",
+  "minta sinyal emas",
+  "give me a gold signal",
+  // Not now.
+  "jangan op dulu",
+  "cariin setup emas, jangan OP",
+  "beli emas tapi besok aja ya",
+  "ntar dulu belinya",
+  "beli emas nanti malam aja",
+  "buy gold, but not now",
+  "buy gold tomorrow",
+  "jangan pakai duit dulu",
+  "ordernya nggak usah",
+  // Only a question, or a look.
+  "emas layak dibeli nggak",
+  "cuma nanya emas",
+  "mending beli atau jual emas",
+  "kapan bagusnya beli emas",
+  "boleh beli emas gak",
+  "analisain emas dong",
+])("%s: an everyday request without an order", (request) => expect(wantsNoOrder(request)).toBe(true));
+
+test.each([
+  "beli emas 0,01 sekarang",
+  "op buy emas 0.01",
+  "beliin emas dong",
+  "jual kalau tembus 1990",
+  "cari setup emas, kamu yang putusin",
+  "liat dulu H4nya terus beli di support",
+  "beli emas besok jam 7",
+  "beli emas sekarang, jual besok",
+  "buy gold now and sell later",
+  "beli emas, TP gak usah",
+  "kalau emas murah beli, kabarin ya",
+  "kalau bagus eksekusi, kabarin aku habis itu",
+])("%s: an everyday request for an order", (request) => expect(wantsNoOrder(request)).toBe(false));
+
+test.each([
+  ["emas buy aja, sell nggak usah", "SELL"],
+  ["sell-nya nggak usah", "SELL"],
+  ["beli jangan, jual aja", "BUY"],
+] as const)("%j forbids to %s alone", (request, side) => {
+  const other = side === "BUY" ? "SELL" : "BUY";
+  expect([forbidsSide(side, request), forbidsSide(other, request)]).toEqual([true, false]);
+});
+
+test.each([
   "Cari setup sesi ini, eksekusi bila layak dengan risiko 1%",
   "Buy limit di support terdekat bila tren H4 naik",
   "Analisa H4, lalu pasang order. Jangan order kalau spread lebar",
@@ -401,6 +455,8 @@ test.each<[string, boolean]>([
   ["Check gold every morning, don't buy", true],
   ["Tiap pagi jam 7 cek emas, kalau naik beli 0,01", false],
   ["Tiap pagi beli emas 0,01, kabarin ya", false],
+  ["Beli emas besok pagi", false],
+  ["Buy gold tomorrow", false],
   ["Tiap pagi beli emas 0,01, jangan beli perak", false],
   ["Kabari harga emas\nJadwalkan beli emas tiap pagi jam 7", false],
   ["Tunjukkan posisi saya\nTolong atur tiap pagi beli 0,01 emas", false],

@@ -42,7 +42,7 @@ const NOW =
 const SAID = `(?:(?: ${NOW}){0,3}(?: (?:please|at all))?${END}| (?:dulu|sekarang|saat ini|apapun|now|yet|please|anything)\\b)`;
 /** What somebody asks for in place of orders. */
 const PRACTICE =
-  "(?:simulat(?:ions?|e|ed|ing)|simulasi|latihan|practi[cs](?:e|ing)|demo|dry runs?|learn(?:ing)?|belajar|paper(?: trad(?:es?|ing))?|(?:uji )?coba|percobaan)";
+  "(?:simulat(?:ions?|e|ed|ing)|simulasi|latihan|practi[cs](?:e|ing)|demo|dry runs?|learn(?:ing)?|belajar|paper(?: trad(?:es?|ing))?|(?:uji )?coba|nyoba|iseng|percobaan)";
 const ADVICE =
   "(?:signals?|sinyal|info(?:rmation|rmasi)?|advice|saran|recommendations?|rekomendasi|suggestions?|ideas?|ide|tests?|tes)";
 const WATCH =
@@ -53,16 +53,17 @@ const GIVE = "(?: (?:an?|the|some|for|on|to|have|give me|want|untuk|buat|mau|ing
 const ONLY = "(?:only|just|hanya|cukup)";
 const NO_ORDER = [
   `${ONLY}(?: an?)? ${ANALYSIS}`,
-  `(?=${ONLY})(?<!${NOT} )${ONLY}(?:(?: an?)? ${REPORT}|${GIVE} (?:${PRACTICE}|${WATCH}|${ADVICE})(?=${SAID}))`,
+  `(?=${ONLY})(?<!${NOT} )${ONLY}(?:(?: an?)? ${REPORT}|(?: (?:mau|ingin))? (?:tanya|asking|wondering|curious)\\b| (?:cek|lihat|check)(?: ${GOLD})?(?=${SAID})|${GIVE} (?:${PRACTICE}|${WATCH}|${ADVICE})(?=${SAID}))`,
   `(?:${PRACTICE}|${WATCH}|(?<=(?:^|[^\\w ] ?|\\b(?:me|send|want|need|this is|kirim|kasih|beri|minta|mau|butuh|ini|${GOLD}) ))${ADVICE}) (?:only|saja)(?=${SAID})`,
-  `${PRACTICE} (?:(?:dulu|first)${END}|mode)|(?:masih|still|mode|as|anggap)(?: (?:saja|mau))? ${PRACTICE}(?=${SAID})|${WATCH} dulu(?: saja)?(?=$|[.;!])`,
+  `${PRACTICE} (?:(?:dulu|first)${END}|mode)|(?:masih|still|mode|as|anggap)(?: (?:saja|mau))? ${PRACTICE}(?=${SAID})|${WATCH}(?: (?!dulu\\b)\\w+){0,3} dulu(?: saja)?(?: ${GOLD})?(?=$|[.;!])|(?:${WATCH}|cari) (?:dulu saja|saja dulu)`,
   `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: saya)?|pantau|lihat) (?:only|saja)`,
   `(?:report|notify|alerts?|observe|monitor|watch|read) only${END}`,
-  `(?:plan|rencana) (?:only|saja)(?! ${SOME}\\b)`,
+  `(?:plan|rencana) (?:only|saja)(?! ${SOME}\\b)|(?:plan|rencana|${ANALYSIS}) dulu(?: saja)?(?=$|[.;!])`,
+  `${NOT}(?: \\w+){1,3} (?:sungguhan|for real)`,
   `(?=${NO} ${ORDER}\\b(?! ${SOME}\\b))${PLAINLY}`,
   `(?=${NOT}${PUT} ${ORDER}\\b(?! ${SOME}\\b))${PLAINLY}`,
   `${NOT} (?:touch|sentuh)(?: (?:my|the|any)){0,2} (?:accounts?|money|funds|akun|uang|saldo|dana)\\b(?!'| lain)`,
-  `${NOT} (?:use|spend|pakai) (?:my money|uang saya)(?=${SAID})`,
+  `${NOT} (?:use|spend|pakai)(?: (?:my|any))? (?:money|uang|modal|saldo|dana)(?: saya)?(?=${SAID})`,
   `(?:${NOT}|no|without|tanpa|bukan|belum)(?: (?:with|for|use|using|risk|spend|trade|any|my|dengan|untuk|pakai)){0,4} (?:real money|uang (?:asli|sungguhan|nyata))`,
 ].map((words) => new RegExp(`\\b(?:${words})\\b`));
 
@@ -76,16 +77,22 @@ const STOP =
 /** "No more gold", "don't buy any more gold"; "I have no gold" is none. */
 const NO_MORE_OF = `(?:(?<!\\b(?:is|are|have|has) )(?:no|tidak ada|jangan)(?: (?:any|more|new))*(?: (?:buying|selling|trading))? ${GOLD}(?: at all)?|${NOT} (?:buy|sell|trade)(?: any)? more ${GOLD})`;
 /** Unlike "don't buy", which leaves the other side, whoever stops that wants none. */
-const NO_MORE = `(?:${NO_MORE_OF}|(?:${STOP}(?: all)?|tahan dulu) (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual|pembelian|(?<!stop )order)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam) dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
+const NO_MORE = `(?:${NO_MORE_OF}|(?:${STOP}(?: all)?|tahan dulu) (?:buying|selling|trading|enter(?:ing)?|entr(?:ies|y)|beli|jual|pembelian|(?<!stop )order)(?: ${GOLD})?|hold (?:off|your fire)|do nothing|(?:tahan|diam|skip|sabar|libur) dulu|jangan (?!(?:di ?)?(?:tutup|close|geser|pindah|ubah|hapus|cancel|batal|kabar|tanya|kejar))\\w+ dulu|(?:bukan|belum|tanpa) sungguhan|stay out(?: of (?:${GOLD}|the market))?|${NOT} (?:touch|sentuh) ${GOLD}|hands off(?: my)?(?: money| account| ${GOLD})?)`;
 /** "Jangan langsung beli", but no "don't buy right away, wait for the retest". */
 const HASTE = `(?:(?:jangan|don't) (?:langsung|asal|just) (?:${ORDER}|${ENTRY}|${SIDE})|${NOT} (?:${ENTRY}|${SIDE}) (?:right away|straight away|immediately))(?!,? (?:tapi |but )?(?:tunggu|wait)\\b)`;
+const PUT_TO =
+  "(?:nanti|besok|lusa|(?:minggu|bulan) depan|lain kali|kapan|later|tomorrow|next (?:week|month)|another (?:day|time))(?: (?:pagi|siang|sore|malam|morning|afternoon|evening|night))?";
+/** "Buy now, sell tomorrow" puts off the close. */
+const FIRST_SIDE = `(?=buy|sell|beli|jual)(?<!\\b${NOT} )(?:(?=buy|beli)(?<!\\b(?:sell|jual)\\b.{0,80})|(?=sell|jual)(?<!\\b(?:buy|beli)\\b.{0,80}))${SIDE}`;
+/** Who puts an entry off wants none now: "beli emas besok", "besok saja", "but not now". "Besok jam 7" tells when to send it. */
+const PUT_OFF = `(?:(?:(?<!\\b${NOT} )(?:${ORDER}|entry)|${FIRST_SIDE})(?:,? (?:tapi|but))? ${PUT_TO}|(?<=(?:^|[^\\w ] ?|\\b(?:tapi|but) ))(?:${PUT_TO} (?:saja|dulu)(?: (?:${ORDER}|entry|${SIDE}))?|(?:not|jangan|bukan|tidak) (?:now|yet|sekarang|today|hari ini)|(?:maybe|mungkin) ${PUT_TO}))`;
 /**
  * Many a rule for entries says when there should be none: "jangan entry di tengah range", "if the spread is wide, don't
  * enter". So these words count only where they end what is said, in a sentence without a condition before them, unless it
  * is one for being told: "kalau ada setup, kabari saya, jangan entry". "Never buy" is a direction, "don't buy today" is none.
  */
 const NO_ENTRY = new RegExp(
-  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:nanti|jangan|belum|later)|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else|new))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
+  `\\b(?:(?:(?:(?:${NOT}|tidak ada)${PUT}|${STOP}) ${ENTRY}|${NEEDLESS}(?: ${SIDE})|jangan (?:dulu|langsung)|${HASTE}|(?:${ORDER}|entry|beli|jual) (?:jangan|belum)|(?:${ORDER}|entry) tidak(?: usah| perlu)?|${PUT_OFF}|${NO_NEW}|${NO_MORE})(?=${SAID})|(?:(?:${NOT}${PUT}|${NO}|${STOP}) ${SIDE}|(?:${STOP}|enough|done|cukup|libur|nothing)(?: (?:more|else|new))?(?: ${ENTRY})?)(?= ${NOW}${SAID}))`,
 );
 const TO_BE_TOLD = new RegExp(`^.*\\b${REPORT}\\b`);
 const CONDITION = new RegExp(`${IF_BEGINS}|${OTHERWISE}`);
@@ -93,7 +100,7 @@ const CONDITION = new RegExp(`${IF_BEGINS}|${OTHERWISE}`);
 /** "Don't buy gold" is against any buy, once it is known that one is meant. */
 const noSide = (verb: string) =>
   new RegExp(
-    `\\b(?:${NOT}${PUT}|${NO}|${STOP}) (?:(?:order|posisi) )?${verb}(?: (?:orders?|trades?|positions?|entry|entries))?(?: (?:(?:on|in|of) )?(?:${ANYTHING}|${GOLD}|it|them))?(?=${SAID})`,
+    `\\b(?:(?:${NOT}${PUT}|${NO}|${STOP}) (?:(?:order|posisi) )?${verb}(?: (?:orders?|trades?|positions?|entry|entries))?(?: (?:(?:on|in|of) )?(?:${ANYTHING}|${GOLD}|it|them))?|${verb}(?: ${GOLD})? (?:${NEEDLESS}|jangan|tidak|skip))(?=${SAID})`,
   );
 const NO_SIDE = {
   BUY: noSide("(?:buy(?:s|ing)?|(?:go(?:ing)? )?long(?:s|ing)?|beli)"),
@@ -130,6 +137,8 @@ const SETUP =
   "(?: (?:it|them|to|with|by|the|an?|each|every|all|any|ke|kepada|sama|dengan|tiap|setiap|semua|(?:setup|trade|order|signal|position)s?|entry|entries|peluang|posisi|sinyal|anal(?:ysis|isa|isis)|me|saya)){0,6}";
 const FIRST = `(?:(?<!\\bthe )first(?=${END}| (?:and|then|before)\\b)|before|sebelum|dulu)`;
 
+const PLANS = `${ANALYSIS}|${ADVICE}|rencana|plans?|setups?|peluang|levels?|hasil|gambaran`;
+
 const USER_FIRST = [
   // Whose yes it takes.
   `my(?: \\w+)? ${YES}`,
@@ -147,7 +156,11 @@ const USER_FIRST = [
   `i(?:'ll| will)? (?:place|enter|send|open|execute) (?:it|them)\\b`,
   `${I} (?:(?:do|handle)(?: (?:all|the|my)){0,2} (?:${ENTER}|orders|rest)|take it from there)\\b`,
   `(?:leave|serahkan)${FEW} (?:to|ke|kepada|pada) ${ME}\\b|up to me\\b|terserah ${ME}\\b`,
+  `yang (?:${DECIDE}|${ENTER}|order) ${ME}${END}|${ENTER} ${ME} sendiri\\b|di ${ME}${END}|mikir dulu\\b`,
+  `nanti ${ME}(?: yang)? (?:cek|lihat|periksa|pilih|pikir)\\b`,
   // Who is asked, told or shown first.
+  `(?:mau|ingin|(?:want|like) to) (?:lihat|tahu|dengar|baca|cek|see|know|hear|read|check|look at)${FEW} ${FIRST}`,
+  `(?:kirim|kasih|beri|minta|share|spill|send|give|show)${FEW} (?:${PLANS}) ${FIRST}`,
   `ask(?:ed|ing)? me\\b|(?:please|always) ask\\b|consult me\\b|run(?: \\w+){1,3} (?:by|past) me\\b|(?:check|talk|discuss)(?: (?:it|this|them|over)){0,2} with me\\b|tanya(?:kan|in)?(?: (?:ke|kepada|pada))? ${ME}\\b`,
   `let's (?:talk|discuss)\\b|(?<!\\w )(?:info|konfirmasi|bicara) (?:dulu|first)${END}`,
   `(?:${TELL}${SETUP}|${ME}) ${FIRST}|(?:first|dulu) (?:to|with|ke|kepada|sama|dengan) ${ME}\\b`,
@@ -222,10 +235,15 @@ const BY_SUFFIX = "(?:kabar|(?:per)?ing[ae]t|sampai|bangun|tunjuk)(?:kan|in|i)";
 const TELLING_OF = `(?:tell|remind|notify|alert|inform|warn|update|show|report|call|text|message|ping|phone|ring|buzz|nudge|poke|wake|e ?mail|dm|beri ?tahu|${CALL}|${BY_SUFFIX}|(?:bilang|lapor|info|notif)(?:kan|in)?)`;
 const WRITING = "(?:catat|tanda|tulis)(?:kan|in|i)?";
 const ASKED_FOR = "(?:and|then|just|only|please|dan|lalu|tolong|mohon|minta|langsung|segera|cukup|hanya|nanti)";
+/** "Kalau sudah entry, kabari" speaks of an order that is sent. */
+const ENTERED = "\\b(?:selesai|kena|done|sudah (?:entry|beli|jual|masuk|order))\\b";
 /** Who wants to be told, reminded, shown or sent a message, or something to be written down and no more. */
 const TOLD = `(?:(?<=\\b(?:minta|mau|ingin|tolong|mohon) )di)?(?:${[
   `${TELLING_OF}(?: (?:it|them|up|back|to|with|ke|kepada|pada|sama)){0,2} ${ME}`,
   `(?<=(?:^|[^\\w ] ?|\\b${ASKED_FOR} ))${TELLING_OF}(?=(?: ya)? (?:${IF}|once|as soon as|begitu)\\b)`,
+  `${TELLING_OF}(?=(?: ya)?(?:$|[.;!?]))(?<=\\b${IF} (?:(?!${ENTERED})[^.:;!?]){1,60})`,
+  `(?:minta|kasih|beri|bagi|kirim|share|spill|send|give)(?: (?:an?|the|some|good|${ME}|${GOLD})){0,4} (?:${PLANS})`,
+  "(?:mau|ingin) tahu|penasaran|jelas(?:kan|in)",
   `(?:${TELLING_OF}|${WRITING}) saja|${WRITING} (?:untuk|buat) ${ME}`,
   "(?:write|note|jot)(?: (?:it|them|this|that))? down|(?:note|flag) (?:it|them)|just (?:write|note|jot|mark|log|list|flag)",
   "let me know|hit me up|keep me (?:posted|informed|updated)",
@@ -233,7 +251,6 @@ const TOLD = `(?:(?<=\\b(?:minta|mau|ingin|tolong|mohon) )di)?(?:${[
   `(?:send|(?:give|drop|shoot) me|kirim(?:kan|i|in)?|beri|kasih)(?: (?:an?|the|quick|${ME}|ke)){0,3} ${NEWS}`,
   `(?:beri|kasih)(?: ${ME})? ?(?:tahu|lihat)(?:kan|in)?`,
   `${BY_SUFFIX}|(?:bilang|lapor|info)(?:kan|in)|perlihatkan`,
-  `${ME}(?: hanya)? (?:mau|ingin) tahu`,
 ].join("|")})\\b`;
 /** What somebody is told of orders that are sent all the same: why, what came of them, or that they are there or end. */
 const OF_ORDERS =
@@ -246,14 +263,14 @@ const TELLING = new RegExp(
 );
 /** "Buy pullbacks"; no "buy signals", and no "buy or sell?". */
 const BUY =
-  "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*\\?)";
+  "(?:buy|sell|enter|trade|scalp|long|short|execute|beli|jual|masuk|entry|eksekusi)\\b(?! (?:signal|setup|chance|opportunit|idea|zone|level|alert)|[^,.:;!]*(?:\\?| (?:tidak|belum|bukan)(?: (?:sekarang|hari ini|besok))?(?=$|[.;!])))";
 const OPEN_ONE =
   "(?:open|place|send|take|set|put|buka|pasang|kirim|ambil)(?: [\\w.]+){0,3}? (?:orders?|positions?|trades?|entry|entries|buys?|sells?|longs?|shorts?|posisi)\\b";
 const AT_TIMES =
   "(?:(?:se)?tiap|every|each|besok|tomorrow)(?: (?:hari|pagi|siang|sore|malam|minggu|jam|pukul|senin|selasa|rabu|kamis|jumat|day|morning|evening|night|week|hour|\\w+day|at|\\d[\\d.:]*(?:am|pm)?))*";
 /** Where somebody begins to ask for something: "buy pullbacks", "when it falls, sell", "di bawah 1990 beli". */
 const ASKS_ENTRY = new RegExp(
-  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|${AT_TIMES}|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})`,
+  `(?:^|[,.:;!?]|\\b(?:and|then|dan|lalu|terus|(?<!\\b(?:jangan|tidak|belum|mau|usah|perlu) )langsung|you to|if (?:so|yes)|kalau iya|${AT_TIMES}|\\d+))(?: (?:and|then|just|please|always|only|you|can|may|go|dan|lalu|langsung|tolong|boleh|hanya)){0,4} ?\\b(?:${BUY}|${OPEN_ONE})|\\b${IF} [^,.:;!?]{1,40}(?<!\\b(?:peluang|setup|sinyal|signal|buat|untuk|to|layak|bisa|boleh|mau|waktu|harus|yang|a|good|sudah|ada)) (?:beli|jual|buy|sell|entry|eksekusi)(?=,| (?:dan|lalu|terus|and)\\b)`,
 );
 
 const CAN_YOU =
@@ -265,7 +282,7 @@ const REQUEST = new RegExp(
 );
 /** An order in the form of a question: "can you buy gold?", "bisa beli emas?". "Can I buy gold?" asks whether to. */
 const REQUESTS_ENTRY = new RegExp(
-  `\\b(?:${CAN_YOU}|${BISA})(?: (?:you|please|just|go|do|make|help|me|an?|tolong|bantu|saya|kamu|anda|kita|langsung)){0,4} (?:${OPEN_ONE}|(?:an? )?(?:buy|sell|trad|enter|execut|short|long|order|open|plac|beli|jual|masuk|entry|eksekusi|buka|pasang)(?:e|ing|kan|in)?\\b)`,
+  `\\b(?:${CAN_YOU}|${BISA}(?=.*(?:\\d|\\b(?:kamu|anda|tolong|bantu)\\b)))(?: (?:you|please|just|go|do|make|help|me|an?|tolong|bantu|saya|kamu|anda|kita|langsung)){0,4} (?:${OPEN_ONE}|(?:an? )?(?:buy|sell|trad|enter|execut|short|long|order|open|plac|beli|jual|masuk|entry|eksekusi|buka|pasang)(?:e|ing|kan|in)?\\b)`,
 );
 /** "Buy 0.01 lots, ok?"; no "buy now?". */
 const ORDER_WITH_MARK =
@@ -273,7 +290,7 @@ const ORDER_WITH_MARK =
 
 /** A question also where its mark is left out. "Why did you buy?" finds fault. */
 const QUESTION =
-  /^(?!.*\b(?:why|kenapa|mengapa)\b)(?:.*\?$|(?:.{0,20}, ?)?(?:should (?:i|we)|is (?:it|this|now|gold)|what do you think|how(?:'s| is)|apakah|haruskah|gimana|bagaimana)\b|.*\b(?:atau (?:tidak|jangan)|or not)$)/;
+  /^(?!.*\b(?:why|kenapa|mengapa)\b)(?:.*\?$|(?:.{0,20}, ?)?(?:should (?:i|we)|is (?:it|this|now|gold)|(?:what|which \w+) (?:do|would|should) (?:you|i|we)\b|how(?:'s| is)|apakah?|haruskah|gimana|bagaimana|kapan|berapa(?! ?pun\b)|mana|menurut ?(?:mu|kamu|anda)|(?:saya )?(?:mau|ingin|numpang) tanya|ada (?:peluang|setup|sinyal))\b|.*\b(?:(?:mending|bagus|enak|baik|cocok|better) (?:beli|jual|buy|sell) (?:atau|or)\b|(?:bagus|layak|cocok|ok|aman|naik|turun|murah|mahal) tidak (?:buat|untuk|kalau)\b)|.*\b(?:(?<!\b(?:kalau|if) )(?:tidak|belum|bukan)(?: (?:sekarang|hari ini|besok))?|atau jangan|or not|gimana|bagaimana|berapa)$)/;
 const AGREED = /^(?:yes|ya|iya|ok|sure|go ahead|do it|lanjut|lakukan|gas)\b/;
 
 /** Who asks whether to trade, or how things stand, and for no entry beside it, wants an answer and no more. */
@@ -294,6 +311,11 @@ function onlyToBeTold(text: string): boolean {
 
 const ENDS =
   /\b(?:clos(?:e|ing)|exit|cancel|protect|trail(?:ing)?|break ?even|(?:me(?:n|m)?)?(?:tutup|batalkan|lindungi)|(?:move|set|geser|pindahkan|pasang)(?: \w+){0,2} (?:stop|sl|tp|targets?))\b/;
+
+/** Who writes no more than "analisa emas" wants to know how things stand. */
+const ONLY_LOOKS = new RegExp(
+  `^(?:(?:tolong|coba|please|can you|bisa) )*(?:${ANALYSIS}|cek|check|${WATCH})(?: at)?(?: ${GOLD})?(?: (?:saja|please|sebentar|bentar|${NOW}))*[.!]?$`,
+);
 
 /** Whether work only closes, cancels or protects, as far as its words tell. */
 export function onlyEnds(work: string): boolean {
@@ -342,6 +364,7 @@ export function wantsNoOrder(request: string): boolean {
     [...new Set([plain(own), ...linesOf(own)])].some((text) => NO_ORDER.some((words) => words.test(text))) ||
     onlyToBeTold(whole) ||
     onlyAsks(whole) ||
+    ONLY_LOOKS.test(whole) ||
     sentencesOf(own).some((sentence) => saysNoEntry(sentence, NO_ENTRY)) ||
     sentencesOf(said).some((sentence) => leavesToUser(sentence) && !leftAbove(inFigures(sentence))?.sizes.length)
   );
@@ -389,12 +412,15 @@ export function stillWanted(said: readonly string[]): string[] {
   );
 }
 
+/** By the time that scheduled work begins, it is the day that "buy gold tomorrow" has named. */
+const DUE = new RegExp(`\\b${PUT_TO}\\b(?! (?:saja|dulu|saya))`, "g");
+
 /**
  * Whether scheduled work wants no new order. `words`: what its user had written when an AI put it in its own: that one's "if it
  * rises, buy" doesn't outweigh their "just tell me", or "don't buy".
  */
 export function workWantsNoOrder(work: string, words = ""): boolean {
-  if (wantsNoOrder(`${words}\n${work}`)) return true;
+  if (wantsNoOrder(`${spelled(words).replace(DUE, "")}\n${work}`)) return true;
   const own = withoutOthers(spelled(stillWanted(words.split("\n")).join("\n")));
   const { sides } = aimOf(spelled(work).replace(FORBIDDEN, " "));
   return onlyToBeTold(linesOf(own).join(". ")) || sides.some((side) => forbidsSide(side, own));

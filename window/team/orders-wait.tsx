@@ -8,7 +8,7 @@ export const OrdersWait = ({ request }: { request: string }) =>
   wantsNoOrder(request) ? (
     <p role="status">
       {t(
-        "Permintaan ini tidak ingin order, jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.",
+        "Permintaan ini terbaca tidak ingin order, jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.",
       )}
     </p>
   ) : (

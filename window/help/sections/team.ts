@@ -22,8 +22,8 @@ export const tim: WrittenSection = {
       "The app, not an AI, sends the order, exactly as approved and always with a stop loss.",
     ],
     [
-      "Di mode [Otomatis] (bawaan) order berangkat begitu disetujui, tanpa slip. Di mode [Penasihat] tim berhenti sampai Anda menekan [Eksekusi]; peluang yang berjalan dan terjadwal saat Anda beralih ke sana ikut berhenti. Permintaan yang tidak menginginkan order, misalnya “hanya analisa”, selalu memakai [Penasihat].",
-      "In [Otomatis] mode (the default) the order leaves as soon as it is approved, without a slip. In [Penasihat] mode the team stops until you press [Eksekusi]; so do the cases that run or are scheduled when you switch to it. A request that wants no order, such as “analysis only”, always uses [Penasihat].",
+      "Di mode [Otomatis] (bawaan) order berangkat begitu disetujui, tanpa slip. Di mode [Penasihat] tim berhenti sampai Anda menekan [Eksekusi]; peluang yang berjalan dan terjadwal saat Anda beralih ke sana ikut berhenti. Bila kata-kata permintaan terbaca tidak menginginkan order, misalnya “hanya analisa”, formulirnya memilih [Penasihat]. Tidak semua kata-kata dikenali, dan yang berlaku adalah mode di formulir: lihat dulu sebelum memulai.",
+      "In [Otomatis] mode (the default) the order leaves as soon as it is approved, without a slip. In [Penasihat] mode the team stops until you press [Eksekusi]; so do the cases that run or are scheduled when you switch to it. Where the words of a request read as wanting no order, such as “analysis only”, the form chooses [Penasihat]. Not all wordings are known, and the mode in the form is what counts: look at it before you start.",
     ],
     [
       "[Penjaga posisi] dipanggil saat harga mendekati stop atau berita besar sudah dekat. Ia bisa menahan, merapatkan stop, atau menutup posisi, tetapi tidak pernah melebarkan stop.",
