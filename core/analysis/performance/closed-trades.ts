@@ -1,6 +1,6 @@
 import type { Deal, Side } from "../../bridge/records.ts";
 import { dealNet, inTimeOrder, isClosing, isTrade } from "../deals.ts";
-import { NOISE, round } from "../round.ts";
+import { NOISE } from "../round.ts";
 import { eachInSteps, type Steps } from "../steps.ts";
 import { exact } from "../sum.ts";
 
@@ -35,13 +35,13 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
       const costs = dealNet(deal);
       if (opening) {
         opening.costs += costs;
-        opening.lots += deal.volume;
-      } else openings.set(deal.position_id, { deal, costs, lots: deal.volume });
+        opening.lots = lotsOf(opening) + deal.volume;
+      } else openings.set(deal.position_id, { deal, costs, lots: undefined });
       return;
     }
     const bought = opening ? opening.deal.type === "BUY" : deal.type === "SELL";
     const { magic, time: open_time } = opening?.deal ?? deal;
-    const held = opening?.lots ?? 0;
+    const held = opening ? lotsOf(opening) : 0;
     const net = exact(dealNet(deal) + (opening ? takeCosts(opening, deal) : 0));
     // A reversal keeps the position's id, but what closes later is the other side, held since then.
     if (deal.entry === "INOUT") openings.set(deal.position_id, { deal, costs: 0, lots: deal.volume - held });
@@ -61,20 +61,25 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
   return trades;
 }
 
-/** What is still open of a position, and what that has cost to open. */
 interface Opened {
   deal: Deal;
+  /** What opening has cost, as far as no close has borne it yet. */
   costs: number;
-  lots: number;
+  /** What is open of it; undefined while that is all of its first deal, as for most until they close. */
+  lots: number | undefined;
 }
+
+const lotsOf = ({ deal, lots = deal.volume }: Opened): number => lots;
 
 /** By its lots, a close takes its part of what opening has cost. The last one takes what is left, so that no cent is lost. */
 function takeCosts(opening: Opened, { volume }: Deal): number {
-  const left = opening.lots - volume;
-  const costs = left > NOISE ? round((opening.costs * volume) / opening.lots) : opening.costs;
-  opening.costs -= costs;
-  opening.lots = Math.max(0, left);
-  return costs;
+  const { costs } = opening;
+  const held = lotsOf(opening);
+  const isAll = held - volume <= NOISE;
+  const part = isAll ? costs : Math.round((100 * costs * volume) / held) / 100;
+  opening.costs = isAll ? 0 : costs - part;
+  opening.lots = isAll ? 0 : held - volume;
+  return part;
 }
 
 /** A trade that ends at exactly 0 counts as won. Both gross amounts are positive. */

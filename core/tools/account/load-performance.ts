@@ -29,7 +29,7 @@ export async function loadPerformance(broker: HistoryReader, period: Period, day
   const [deals, account] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
   const from = startOfLast(days, account.server_time);
   const whole = shortHistory(deals, account.balance);
-  const isWhole = deals.every(({ time }) => time >= from);
+  const isWhole = days === 0 || deals.every(({ time }) => time >= from);
   const part = isWhole ? whole.part : { from, balanceNow: account.balance };
   const perf = await inTurns(performanceSteps(deals, period, part));
   const opened = perf.buckets.at(0)?.start_balance === 0 ? perf.first_deal : undefined;
