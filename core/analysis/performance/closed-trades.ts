@@ -24,28 +24,42 @@ export interface ClosedTrade {
 /** In the order of closing. */
 export const closedTradeSteps = (deals: readonly Deal[]): Steps<ClosedTrade[]> => tradesOfOrdered(inTimeOrder(deals));
 
+/** What is still open of a position, and what opening that has cost. */
+interface Rest {
+  lots: number;
+  costs: number;
+}
+
+const OVER: Rest = { lots: 0, costs: 0 };
+
 /** For deals that are in time order already. */
 export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]> {
-  const openings = new Map<number, Opened>();
+  const openings = new Map<number, Deal>();
+  /** Of the positions of which it isn't just what their opening says. */
+  const rests = new Map<number, Rest>();
   const trades: ClosedTrade[] = [];
   yield* eachInSteps(ordered, (deal) => {
     if (!isTrade(deal)) return;
-    const opening = openings.get(deal.position_id);
+    const { ticket, symbol, volume, time: close_time, position_id } = deal;
+    const opening = openings.get(position_id);
+    const rest = rests.get(position_id) ?? (opening ? { lots: opening.volume, costs: dealNet(opening) } : OVER);
     if (!isClosing(deal)) {
-      const costs = dealNet(deal);
-      if (opening) {
-        opening.costs += costs;
-        opening.lots = lotsOf(opening) + deal.volume;
-      } else openings.set(deal.position_id, { deal, costs, lots: undefined });
+      if (opening) rests.set(position_id, { lots: rest.lots + volume, costs: rest.costs + dealNet(deal) });
+      else openings.set(position_id, deal);
       return;
     }
-    const bought = opening ? opening.deal.type === "BUY" : deal.type === "SELL";
-    const { magic, time: open_time } = opening?.deal ?? deal;
-    const held = opening ? lotsOf(opening) : 0;
-    const net = exact(dealNet(deal) + (opening ? takeCosts(opening, deal) : 0));
-    // A reversal keeps the position's id, but what closes later is the other side, held since then.
-    if (deal.entry === "INOUT") openings.set(deal.position_id, { deal, costs: 0, lots: deal.volume - held });
-    const { ticket, symbol, volume, time: close_time, position_id } = deal;
+    // By its lots, a close bears its part of what opening has cost. The last one takes what is left, so that no cent is lost.
+    const isLast = rest.lots - volume <= NOISE;
+    const costs = isLast ? rest.costs : Math.round((100 * rest.costs * volume) / rest.lots) / 100;
+    if (deal.entry === "INOUT") {
+      // A reversal keeps the position's id, but what closes later is the other side, held since then.
+      openings.set(position_id, deal);
+      rests.set(position_id, { lots: volume - rest.lots, costs: 0 });
+    } else if (opening) {
+      rests.set(position_id, isLast ? OVER : { lots: rest.lots - volume, costs: rest.costs - costs });
+    }
+    const bought = opening ? opening.type === "BUY" : deal.type === "SELL";
+    const { magic, time: open_time } = opening ?? deal;
     trades.push({
       ticket,
       symbol,
@@ -54,32 +68,11 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
       volume,
       open_time,
       close_time,
-      net,
+      net: exact(dealNet(deal) + costs),
       position_id,
     });
   });
   return trades;
-}
-
-interface Opened {
-  deal: Deal;
-  /** What opening has cost, as far as no close has borne it yet. */
-  costs: number;
-  /** What is open of it; undefined while that is all of its first deal, as for most until they close. */
-  lots: number | undefined;
-}
-
-const lotsOf = ({ deal, lots = deal.volume }: Opened): number => lots;
-
-/** By its lots, a close takes its part of what opening has cost. The last one takes what is left, so that no cent is lost. */
-function takeCosts(opening: Opened, { volume }: Deal): number {
-  const { costs } = opening;
-  const held = lotsOf(opening);
-  const isAll = held - volume <= NOISE;
-  const part = isAll ? costs : Math.round((100 * costs * volume) / held) / 100;
-  opening.costs = isAll ? 0 : costs - part;
-  opening.lots = isAll ? 0 : held - volume;
-  return part;
 }
 
 /** A trade that ends at exactly 0 counts as won. Both gross amounts are positive. */
