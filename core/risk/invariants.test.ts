@@ -96,12 +96,15 @@ async function storm(seed: number) {
     if (liar) return;
     for (const request of late.splice(0)) paper.carryOut(request);
   };
-  /** After so many more questions a terminal that has lost its broker finds it again. */
+  /**
+   * After so many more questions a terminal that has lost its broker finds it again: no sooner than one order is checked, or that
+   * would look at empty lists between two looks at the connection.
+   */
   let cutOff = 0;
   const change = () => {
     const what = random();
     if (chance(0.05)) {
-      cutOff = 10 + Math.floor(random() * 15);
+      cutOff = 80 + Math.floor(random() * 15);
       paper.isCutOff = true;
     }
     if (what < 0.25) {

@@ -171,7 +171,8 @@ export async function assistantEntries(guard: TradeGuard, reads = guard.broker.c
     orders: orders.filter((each) => owns(guard, each)),
   };
   guard.unsure.see([...listed.positions, ...listed.orders]);
-  await guard.sent.recall(listed, reads);
+  // Only what judges new orders goes by these. A list of limits is read without the history.
+  if (reads === guard.broker.checked) await guard.sent.recall(listed, reads);
   const late = await guard.unlisted.besides(listed);
   const own = {
     positions: [...listed.positions, ...late.positions],
