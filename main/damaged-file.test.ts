@@ -7,7 +7,7 @@ import { lostFiles } from "./lost-files.ts";
 
 test("a data file of no length is damaged, and not lost as well", () => {
   const folder = freshFolder();
-  mkdirSync(join(folder, "data"));
+  for (const used of ["data", "browser"]) mkdirSync(join(folder, used));
   for (const file of ["risk.json", "settings.json", "data/audit.sqlite", "data/chat.sqlite"])
     writeFileSync(join(folder, file), "{}");
   writeFileSync(join(folder, "data", "store.sqlite"), "");
@@ -29,4 +29,15 @@ test("settings copied alone from a folder that was in use have lost the rest; pr
   expect(lostFiles(folder)).toEqual([]);
   writeFileSync(settings, JSON.stringify({ dryRun: false, activeAccount: "Broker:1" }));
   expect(lostFiles(folder)).toContain("risk.json");
+});
+
+test("what the window remembers is lost where neither its browser nor the folder's copy has it", () => {
+  const folder = freshFolder();
+  const [copy, browser] = [join(folder, "window.json"), join(folder, "browser")];
+  writeFileSync(copy, JSON.stringify({ alerts: "[]" }));
+  expect(lostFiles(folder)).not.toContain("window.json");
+  writeFileSync(copy, '{"alerts":"[');
+  expect(lostFiles(folder)).toContain("window.json");
+  mkdirSync(browser);
+  expect(lostFiles(folder)).not.toContain("window.json");
 });

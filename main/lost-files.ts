@@ -15,6 +15,8 @@ const FILES = {
   "data/audit.sqlite":
     "audit.sqlite, catatan order: catatannya mulai kosong. Yang sedang dikirim atau diubah saat ZUV terakhir tertutup tidak diketahui lagi, begitu juga target total grid yang belum diterima EA: periksa posisi, order, dan grid Anda.",
   "data/chat.sqlite": "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.",
+  "window.json":
+    "window.json, yang diingat jendela ZUV: alert harga yang dipantau ZUV, susunan chart, dan isian yang belum disimpan mulai kosong. Alert yang dijaga EA di MT5 tetap berbunyi.",
 } as const satisfies Record<string, Phrase>;
 
 export type LostFile = keyof typeof FILES;
@@ -41,11 +43,21 @@ function nameAnAccount(settings: string): boolean {
   }
 }
 
+/** The window's browser remembers the same texts: they are lost only with both. */
+function hasTexts(userData: string): boolean {
+  if (existsSync(join(userData, "browser"))) return true;
+  try {
+    return Object.keys(recordOf(readJsonFile(join(userData, "window.json")))).length > 0;
+  } catch {
+    return false;
+  }
+}
+
 /** Read before the start makes anew what isn't there. */
 export function lostFiles(userData: string): LostFile[] {
-  const present = (file: string) => existsSync(join(userData, file));
+  const present = (file: string) => (file === "window.json" ? hasTexts(userData) : existsSync(join(userData, file)));
   const used =
-    TRACES.some(present) ||
+    TRACES.some((file) => existsSync(join(userData, file))) ||
     readdirSync(userData).some((name) => name.includes(DAMAGED)) ||
     nameAnAccount(join(userData, "settings.json"));
   return used ? (Object.keys(FILES) as LostFile[]).filter((file) => !present(file)) : [];

@@ -61,7 +61,14 @@ test("eight days worked out by hand, from deals in any order", () => {
       sortino: 5.08,
       worst_trade_pct_of_capital: 6.34,
     },
-    costs: { swap: -2, commission: -3, fee: 0, total: -5, share_of_gross_profit_pct: 3.31 },
+    costs: {
+      swap: -2,
+      commission: -3,
+      fee: 0,
+      total: -5,
+      share_of_gross_profit_pct: 3.31,
+      share_is_of: "net profit before costs",
+    },
   });
   expect(buckets.map(Object.values)).toEqual([
     ["2026-03-02", 0, 2010, 0, 190, 8.9, 2200, 190, 8.9, 3, 2, 1, -2, -3, 0],

@@ -135,5 +135,7 @@ function costsOf(days: readonly LedgerDay[], netProfit: number) {
     fee: round(fee),
     total: round(total),
     share_of_gross_profit_pct: pctOf(-total, netProfit - total),
+    // Not of the gross profit beside it, whatever its name says.
+    share_is_of: "net profit before costs",
   };
 }

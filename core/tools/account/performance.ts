@@ -43,8 +43,7 @@ export const performanceTools = [
         period,
         ...countedSince(account, days),
         ...openNow(account),
-        // The name of the share says gross profit, as earlier versions did.
-        overall: { ...overall, costs: { ...overall.costs, share_is_of: "net profit before costs" } },
+        overall,
         ...(balanceCheck && { balance_check: balanceCheck }),
         ...remarks("warnings", warnings),
         rows_total: buckets.length,

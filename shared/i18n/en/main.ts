@@ -40,6 +40,8 @@ export const main = {
     "store.sqlite, your data: the journal, drawings on charts, plans and automations that ZUV keeps start empty. Conditional orders kept by the EA in MT5 are withdrawn only when that MT5 connects again, and may be sent before that. Positions of watches and the AI Trading Team are no longer looked after.",
   "audit.sqlite, catatan order: catatannya mulai kosong. Yang sedang dikirim atau diubah saat ZUV terakhir tertutup tidak diketahui lagi, begitu juga target total grid yang belum diterima EA: periksa posisi, order, dan grid Anda.":
     "audit.sqlite, the log of orders: it starts empty. What was being sent or changed when ZUV last closed isn't known any more, nor are total targets of grids that the EA hadn't taken yet: check your positions, orders and grids.",
+  "window.json, yang diingat jendela ZUV: alert harga yang dipantau ZUV, susunan chart, dan isian yang belum disimpan mulai kosong. Alert yang dijaga EA di MT5 tetap berbunyi.":
+    "window.json, what ZUV's window remembers: price alerts that ZUV watches, the arrangement of charts, and entries not saved yet start empty. Alerts that the EA keeps in MT5 still ring.",
   "chat.sqlite, percakapan dengan AI Chat dan biayanya: mulai kosong.":
     "chat.sqlite, your conversations with the AI Chat and what they cost: it starts empty.",
   "Jika Anda punya salinannya, tutup ZUV, kembalikan ke tempatnya, lalu buka lagi:\n{files}":
