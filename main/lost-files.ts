@@ -43,9 +43,7 @@ function nameAnAccount(settings: string): boolean {
   }
 }
 
-/** The window's browser remembers the same texts: they are lost only with both. */
 function hasTexts(userData: string): boolean {
-  if (existsSync(join(userData, "browser"))) return true;
   try {
     return Object.keys(recordOf(readJsonFile(join(userData, "window.json")))).length > 0;
   } catch {
@@ -53,9 +51,10 @@ function hasTexts(userData: string): boolean {
   }
 }
 
-/** Read before the start makes anew what isn't there. */
-export function lostFiles(userData: string): LostFile[] {
-  const present = (file: string) => (file === "window.json" ? hasTexts(userData) : existsSync(join(userData, file)));
+/** Read before the start makes anew what isn't there. A window that isn't new has its texts in its browser, too. */
+export function lostFiles(userData: string, isNewWindow: boolean): LostFile[] {
+  const present = (file: string) =>
+    file === "window.json" ? !isNewWindow || hasTexts(userData) : existsSync(join(userData, file));
   const used =
     TRACES.some((file) => existsSync(join(userData, file))) ||
     readdirSync(userData).some((name) => name.includes(DAMAGED)) ||

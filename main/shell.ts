@@ -130,7 +130,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     this.resources = switches.packaged ? program : dirname(program);
     const { push } = this;
     const { userData } = app;
-    this.lost = lostFiles(userData);
+    this.lost = lostFiles(userData, window.isNew);
     const runtime = () => this.services.runtime;
     /** What the team still looks after; nothing works on those of a forgotten account. */
     const cases = (rt = runtime()) => rt?.team.followed().filter(({ account }) => rt.accounts.has(account)).length ?? 0;

@@ -1,4 +1,5 @@
 import { EventEmitter } from "node:events";
+import { existsSync } from "node:fs";
 import { appendFile } from "node:fs/promises";
 import { join } from "node:path";
 import { Messages } from "../desktop/messages.ts";
@@ -55,6 +56,9 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   readonly messages: Messages;
   /** The built page and all that it loads. */
   readonly pageFolder: string;
+  /** Its browser remembered nothing as the program began. */
+  readonly isNew: boolean;
+  readonly #profile: string;
   readonly #options: MainWindowOptions;
   #window: Window | undefined;
   #slowDown: NodeJS.Timeout | undefined;
@@ -62,7 +66,9 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   constructor(options: MainWindowOptions) {
     super();
     this.#options = options;
-    const { program, language, log } = options;
+    const { userData, program, language, log } = options;
+    this.#profile = join(userData, "browser");
+    this.isNew = !existsSync(this.#profile);
     this.pageFolder = join(program, "window");
     this.messages = new Messages({
       folder: this.pageFolder,
@@ -85,13 +91,13 @@ export class MainWindow extends EventEmitter<MainWindowEvents> {
   }
 
   async open(): Promise<void> {
-    const { userData, switches } = this.#options;
+    const { switches } = this.#options;
     const { messages, theme } = this;
     const window = new Window({
       title: "Zuvara",
       messages,
       theme,
-      profile: join(userData, "browser"),
+      profile: this.#profile,
       width: 1180,
       height: 800,
       minWidth: 720,
