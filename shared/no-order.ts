@@ -310,16 +310,23 @@ function onlyToBeTold(text: string): boolean {
 }
 
 const ENDS =
-  /\b(?:clos(?:e|ing)|exit|cancel|protect|trail(?:ing)?|break ?even|(?:me(?:n|m)?)?(?:tutup|batalkan|lindungi)|(?:move|set|geser|pindahkan|pasang)(?: \w+){0,2} (?:stop|sl|tp|targets?))\b/;
+  /\b(?:clos(?:e|ing)|exit|flatten|liquidate|reduce|cancel|delete|remove|protect|trail(?:ing)?|break ?even|(?:me(?:n|m)?)?(?:tutup|batalkan|lindungi|hapus|kurangi)|(?:move|set|add|geser|pindahkan|pasang)(?: [\w']+){0,3} (?:stop|sl|tp|targets?))\b/;
 
 /** Who writes no more than "analisa emas" wants to know how things stand. */
 const ONLY_LOOKS = new RegExp(
   `^(?:(?:tolong|coba|please|can you|bisa) )*(?:${ANALYSIS}|cek|check|${WATCH})(?: at)?(?: ${GOLD})?(?: (?:saja|please|sebentar|bentar|${NOW}))*[.!]?$`,
 );
 
+const BOTH = "(?:buy|sell)s?\\W+(?:(?:and|or|dan|atau|maupun) )?(?:buy|sell)s?\\b";
+/** "Close every open position (buy and sell)" asks for none. */
+const WHICH_ONES = new RegExp(
+  `(?<=\\(|\\bposi\\w+\\W+)${BOTH}|\\b${BOTH}(?= posi)|(?<=\\b(?:every|each|all|any) )open\\b`,
+  "g",
+);
+
 /** Whether work only closes, cancels or protects, as far as its words tell. */
 export function onlyEnds(work: string): boolean {
-  const said = linesOf(spelled(work)).join(". ");
+  const said = linesOf(spelled(work)).join(". ").replace(WHICH_ONES, " ");
   return ENDS.test(said.replaceAll("-", " ")) && !ASKS_ENTRY.test(said);
 }
 

@@ -9,60 +9,73 @@ const ENDS_IT = `(?:di[ -]?|me(?:m|n|ng|nge)?|nge?|ke)?${STEMS}`;
 /** "Turn it off", "switch off the morning one". */
 const OFF = "(?:turn|switch|shut)(?:ed|ing)?(?: [\\w']+){0,4} off|shut(?: \\w+)? down|call(?:ed)? (?:\\w+ )?off";
 
-/**
- * "Don't forget" and "don't cancel it" want it to go on, "why didn't you" and "should I hold it?" ask, and a line on the chart can
- * be removed without a thought of orders.
- */
+/** "Don't forget" and "don't cancel it" want it to go on, and "why didn't you" and "should I hold it?" ask. */
 const GOES_ON = new RegExp(
   `\\b(?:${[
-    `${NOT} (?:sampai )?(?:lupa|ragu|khawatir|forget|worry|hesitate|miss|stop|berhenti|lewat(?:kan)?|${ENDS_IT}|${OFF})\\b`,
+    `${NOT} (?:(?:sampai|sampe|pernah|ever|kamu|anda|you) )*(?:lupa|ragu|khawatir|forget|worry|hesitate|miss|stop|berhenti|\\w*lewat\\w*|${ENDS_IT}|${OFF})\\b`,
     "(?:why|kenapa|mengapa)\\b[^,.;!?]*|(?:should i|haruskah|(?:apakah )?sebaiknya)\\b.*\\?$",
-    `(?:${ENDS_IT}|remove|turn|switch|shut|kill)(?: (?!(?:tugas|jadwal|tasks?|schedules?)\\b)[\\w']+){0,4}? (?:alerts?|alarms?|lines?|drawings?|indicators?|charts?|notes?|sounds?|notifications?|computer|laptop|pc|screen|garis|gambar|indikator|catatan|zona|suara|bunyi|notif\\w*|komputer|layar)\\b(?: off\\b)?`,
   ].join("|")})`,
   "g",
 );
 
-/** Whatever says no to something, calls it off, or leaves things as they are. No "stop loss", and no "keep me posted". */
-const TAKES_BACK = new RegExp(
-  `\\b(?:${[
-    NOT,
-    "not (?:now|today|tonight|tomorrow|any|yet|to|buy|sell|clos|trad|want|need|that|this|gold)\\w*|(?:won't|wouldn't|shouldn't|didn't|doesn't) (?:want|need|buy|sell|close|trade)|no (?:more|longer|thanks?|new|buy|sell|trad|orders?|entr)\\w*",
-    "tidak (?:jadi|mau|ingin|akan|lagi|setuju|minat|beli|jual|tutup|order|entry|di ?(?:beli|jual|tutup|buka|kirim|pasang|lanjut|apa)\\w*)|(?:belum|bukan) (?:mau|siap|sekarang|saat|waktu|itu|yang)|enggan|ogah|urung",
-    "(?:^|[,.;!?] ?)(?:no|nope|tidak|jangan)(?=$|[.;!?])",
-    `${ENDS_IT}|${OFF}`,
-    "cancel\\w*|abort\\w*|undo|revoke|scrap|deactivate|kill(?! ?zones?)|get rid|remove|drop (?:it|that|this|the)|lupakan|forget|never ?mind|changed? my mind|(?:ber|ng)?ubah pikiran",
-    "(?<!\\b(?:buy|sell|an?|the|my|limit|trailing|with|dengan|pasang|set|geser|move|pakai) )stop(?! ?(?:loss|limit|orders?|out|at|di|ke|to|\\d))|berhenti|libur|enough|cukup (?:sekian|sudah|dulu|itu|sampai (?:di )?(?:sini|situ|hari))|sampai (?:di )?sini (?:saja|dulu)|hands off|stay out",
-    "(?:di ?|mem)?biar(?:kan|in|lah)|biar (?:saja|jalan|dulu|tetap)|(?:di)?(?:tahan|simpan|pertahankan)|(?:tunggu|nanti|jangan) (?:dulu|saja)|wait(?! for)|hold|postpone|leave|keep(?! (?:me|us|an eye|up)\\b)|let (?:it|them|\\w+ \\w+|\\w+) (?:run|ride|be|open)",
-  ].join("|")})\\b`,
+/** Whatever says no to something or calls it off. No "stop loss". */
+const BACK = `(?:${[
+  NOT,
+  "not (?:now|today|tonight|tomorrow|any|yet|to|buy|sell|clos|trad|want|need|that|this|gold)\\w*|(?:won't|wouldn't|shouldn't|didn't|doesn't) (?:want|need|buy|sell|close|trade)|no (?:more|longer|thanks?|new|buy|sell|trad|orders?|entr)\\w*",
+  "tidak (?:jadi|mau|ingin|akan|lagi|setuju|minat|beli|jual|tutup|order|entry|di ?(?:beli|jual|tutup|buka|kirim|pasang|lanjut|apa)\\w*)|(?:belum|bukan) (?:mau|siap|sekarang|saat|waktu|itu|yang)|enggan|ogah|urung",
+  "(?<=^|[,.;!?] ?)(?:no|nope|tidak|jangan)(?=$|[.;!?])",
+  `${ENDS_IT}|${OFF}`,
+  "cancel\\w*|abort\\w*|undo|revoke|scrap|deactivate|kill(?! ?zones?)|get rid|remove|drop (?:it|that|this|the)|lupakan|forget|never ?mind|changed? my mind|(?:ber|ng)?ubah pikiran",
+  "(?<!\\b(?:buy|sell|an?|the|my|limit|trailing|with|dengan|pasang|set|geser|move|pakai) )stop(?! ?(?:loss|limit|orders?|out|at|di|ke|to|\\d))|berhenti|libur (?:saja|dulu)|enough|cukup (?:sekian|sudah|dulu|itu|sampai (?:di )?(?:sini|situ|hari))|sampai (?:di )?sini (?:saja|dulu)|hands off|stay out|leave(?: \\w+){1,3} alone",
+  "(?:tunggu|nanti|jangan) (?:dulu|saja)|wait(?! for)|hold o(?:n|ff)|postpone|ask me (?:first|before)|(?:tanya|izin) saya",
+].join("|")})\\b`;
+const TAKES_BACK = new RegExp(`\\b${BACK}`);
+/** Of a few words, and of nothing else: "gak jadi", "never mind", "yang itu batalkan saja". No "jangan panjang-panjang". */
+const SHORT = new RegExp(
+  `^(?:\\S+ ){0,3}?${BACK}(?:,? (?:saja|dulu|lagi|it|that|this|all|itu|ini|semua|please|thanks|now|sekarang))*\\W*$`,
 );
 
 const ENTERS =
   /\b(?:open(?:ing)?|enter(?:ing)?|entr(?:y|ies)|entri|trad(?:e|es|ing)|orders?|(?:di|mem)?buka|masuk|transaksi|eksekusi)\b/;
 const CLOSES = /\b(?:clos(?:e|es|ed|ing)|exit|cut ?loss|(?:di ?|men)?tutup)\b/;
-/** Whoever holds gold and says "don't sell it", or "leave it", speaks of its close, too. */
-const KEEPS = /\b(?:sell(?:ing)?|leave|keep|hold|let|biar\w*|(?:di ?|men)?jual|(?:di)?(?:tahan|simpan|pertahankan))\b/;
+/** What was arranged, by its kind or its time: "yang tiap pagi". */
+const WORK =
+  /\b(?:tugas|jadwal|tasks?|schedules?|pantauan|watch(?:es)?|automations?|otomasi|senin|selasa|rabu|kamis|jumat|sabtu|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|(?:yang|the|tiap|every)(?: (?:tiap|hari))* (?:jam|pukul|hari|minggu|pagi|siang|sore|malam|besok|day|week|daily|weekly|morning|noon|afternoon|evening|night))\b/;
+/** What can be removed or changed without a thought of orders. */
+const ELSE =
+  /\b(?:alerts?|alarms?|lines?|drawings?|indicators?|charts?|notes?|watchlists?|preferences?|preferensi|sounds?|notifications?|computer|laptop|pc|screen|sl|tp|garis|gambar|indikator|catatan|zona|suara|bunyi|notif\w*|komputer|layar)\b/;
 
 export interface TakenBack {
   said: string;
   /** Whether it may be about orders that open something, and about what ends or changes them. Both where it doesn't tell. */
   entries: boolean;
   ends: boolean;
-  /** Whether it names orders or an instrument at all: "no, never mind" is about what was talked of last. */
+  /** Whether it names orders or an instrument: "no, never mind" is about what was talked of last. */
   isNamed: boolean;
+  /** Whether it names what was arranged. */
+  isWork: boolean;
 }
 
-/** The sentences of a text that take something back, in Indonesian or English. In doubt one does. */
+/**
+ * The sentences of a text that take back orders or what was arranged, in Indonesian or English: they name it, or say nothing else.
+ * In doubt one does.
+ */
 export const takenBack = (text: string): TakenBack[] =>
   text
     .split(/(?<=[.;!?])\s|\n/)
     .map((sentence) => spelled(sentence).trim())
     .filter((said) => TAKES_BACK.test(said.replace(GOES_ON, " ")))
-    .map((said) => {
+    .flatMap((said) => {
       const { instruments, sides } = aimOf(said);
       const enters = sides.length > 0 || ENTERS.test(said);
       const closes = CLOSES.test(said);
-      const ends = closes || !enters || KEEPS.test(said);
-      return { said, entries: enters || !closes, ends, isNamed: enters || instruments.length > 0 };
+      const isElse = ELSE.test(said);
+      const isNamed = enters || closes || (instruments.length > 0 && !isElse);
+      const isWork = WORK.test(said);
+      if (!isNamed && !isWork && (isElse || !SHORT.test(said))) return [];
+      // Whoever holds gold and says "don't sell it" speaks of its close, too.
+      const ends = closes || !enters || sides.includes("SELL");
+      return { said, entries: enters || !closes, ends, isNamed, isWork };
     });
 
 /** Whether work speaks of opening something anywhere but in what it forbids. */
@@ -70,5 +83,3 @@ export function mayEnter(work: string): boolean {
   const said = spelled(work).replace(/\b(?:jangan|don't|not|never|no|without|tanpa)\b[^,.:;!?\n]*/g, " ");
   return aimOf(said).sides.length > 0 || ENTERS.test(said);
 }
-
-export const mayClose = (work: string): boolean => CLOSES.test(spelled(work));

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { begin, callerNamed, type Thread } from "../core/call/call.ts";
+import type { AutomationOf } from "../core/automation/records.ts";
+import { begin, callerNamed, OWNER, type Thread } from "../core/call/call.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
+import { pauseTask } from "../core/tools/agent/tasks.ts";
 import type { AlertTrigger } from "../core/tools/chart/alert-triggers.ts";
 import { askWords } from "../main/ai/ask-user.ts";
 import { PERMS_DEFAULT } from "../shared/ai-presets.ts";
@@ -227,14 +229,14 @@ test("what its user has paused runs again by their yes alone, however free AIs a
   for (const id of ids) {
     await core.call("update_task", { id, paused: true });
     const early = byAi("update_task", { id, run_now: true });
-    await expect(early).rejects.toThrow(`task ${id} is paused by the user, so it was not run`);
+    await expect(early).rejects.toThrow(`task ${id} is paused until the user wants it to go on, so it was not run`);
   }
   meanwhile = () => Promise.reject(new Error("the user declined"));
   for (const id of ids) {
     await expect(byAi("update_task", { id, paused: false })).rejects.toThrow("declined");
     expect(core.rt.automations.get(id)?.status).toBe("paused");
   }
-  const why = "(akun Zuvara-Demo:50012345). Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi";
+  const why = "(akun Zuvara-Demo:50012345). Tugas ini sedang dijeda, dan izin Anda menjalankannya lagi";
   expect(asked.splice(0)).toEqual([
     `Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya: "Buy gold" ${why}`,
     `Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy" ${why}`,
@@ -244,6 +246,23 @@ test("what its user has paused runs again by their yes alone, however free AIs a
   expect(asked).toHaveLength(2);
   for (const paused of [true, false]) for (const id of ids) await byAi("update_task", { id, paused });
   expect(asked).toHaveLength(2);
+});
+
+test("a new time that its user allows starts a task again that was paused over words, and none that they have paused", async () => {
+  const { id } = await byAi("schedule_task", { at_wib: "09:00", repeat: "daily", prompt: "Buy gold" });
+  const row = () => core.rt.automations.get(id) as AutomationOf<"task">;
+  const move = (time: string) =>
+    begin(callerNamed("chat"), () =>
+      core.call("update_task", { id, schedule: { kind: "repeat", days: [1], times: [time] } }),
+    );
+  begin(OWNER, () => pauseTask(core.rt, row(), true));
+  expect(await move("10:00")).toMatchObject({ status: "pending" });
+  await core.call("update_task", { id, paused: true });
+  expect(await move("11:00")).toMatchObject({ status: "paused" });
+  expect(asked).toEqual([
+    expect.stringMatching(/Tugas ini sedang dijeda, dan izin Anda menjalankannya lagi$/),
+    expect.stringMatching(/Tugas ini sedang dijeda, dan tetap dijeda$/),
+  ]);
 });
 
 test("a schedule that its user has made or moved is theirs whatever an AI changes, and each tells which AI did", async () => {

@@ -110,9 +110,13 @@ export interface ScheduledTask extends Cancelled {
   /** The AI that has paused it, and what that one calls itself; none where its user did. */
   paused_by?: string;
   paused_client?: string;
+  /** Its user has neither: the program has paused it over what was written in AI Chat. */
+  paused_over_words?: true;
   /** Who has given it another schedule since it was made, and what that one calls itself. */
   timed_by?: string;
   timed_client?: string;
+  /** What its user had just written to AI Chat, where that did. */
+  timed_words?: string;
   /** The user was told that no AI is there for the current run. */
   warned?: boolean;
   /** The time of the newest run that the program was there for, begun or not. */

@@ -182,6 +182,16 @@ test.each([
   ["Jangan batalkan tugasnya", ""],
   ["Hapus garis emas di chart", ""],
   ["Tunjukkan posisi emas dengan stop loss", ""],
+  ["Tanya aku dulu sebelum beli emas ya", "buy order"],
+  // It confirms the work, or is about something else.
+  ["oke sip, jangan sampe kelewat ya", ""],
+  ["jangan kamu batalin yang jumat ya", ""],
+  ["alert emasnya hapus aja deh", ""],
+  ["ganti alertnya ke 2390, yang 2370 ga usah", ""],
+  ["jangan panjang2 jawabnya", ""],
+  ["please keep your answers short", ""],
+  ["anakku ga mau makan nih, ada saran?", ""],
+  ["cuma nanya, emas gimana?", ""],
 ])("%j takes back what nobody looks at again: %j", (said, meant) => {
   const work = {
     buy: "Kalau XAUUSD di bawah 4700 beli 0,02 lot dengan SL 4680, kalau tidak lapor saja.",

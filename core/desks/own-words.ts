@@ -6,7 +6,7 @@ import { forbidsSide, onlyEnds, wantsNoOrder } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { saidNow } from "../../shared/said-when.ts";
 import { spelled } from "../../shared/spelled.ts";
-import { mayClose, mayEnter, type TakenBack, takenBack } from "../../shared/takes-back.ts";
+import { mayEnter, takenBack } from "../../shared/takes-back.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import type { TradingAccount } from "../accounts/trading-account.ts";
 import type { AccountInfo, SymbolInfo } from "../bridge/records.ts";
@@ -38,27 +38,17 @@ const wantsNone = ({ side, symbol }: AimedOrder, wish: string) =>
   wantsNoOrder(`${side} ${symbol}.\n${wish}`) || forbidsSide(side, wish);
 export const MOST_QUOTED = 200;
 
-function isAgainst(order: AimedOrder, said: string, symbol = order.symbol): boolean {
+function isAgainst(order: AimedOrder, said: string): boolean {
   const rest = beyondOnly(said, aimAt(order));
-  return rest === undefined || wantsNone({ ...order, symbol }, wordsFor(order, rest));
+  return rest === undefined || wantsNone(order, wordsFor(order, rest));
 }
 
-/**
- * Whether somebody may have said since that they don't want what this work was to do. Nobody reads their words again before it
- * runs, so whatever takes something back counts, unless it is plainly about something else. A close never waits for words about
- * new orders.
- */
+/** Whether somebody may have said since that they don't want what this work was to do. What only reports is never meant. */
 export function isWorkAgainst(work: string, said: string): boolean {
   const own = aimOf(spelled(work));
-  const enters = !onlyEnds(work);
-  const ends = !enters || mayClose(work);
-  if (!ends && wantsNoOrder(work) && !mayEnter(work)) return false;
-  const isMeant = (one: TakenBack) =>
-    (enters && one.entries && concerns(one.said, own)) ||
-    (ends && one.ends && concerns(one.said, { ...own, sides: [] }));
-  const sides = own.sides.length > 0 ? own.sides : (["BUY", "SELL"] as const);
-  // Without the work's own words: "if not, just report" would count as said now.
-  return takenBack(said).some(isMeant) || (enters && sides.some((side) => isAgainst({ symbol: work, side }, said, "")));
+  if (onlyEnds(work)) return takenBack(said).some((one) => one.ends && concerns(one.said, { ...own, sides: [] }));
+  if (wantsNoOrder(work) && !mayEnter(work)) return false;
+  return takenBack(said).some((one) => one.entries && concerns(one.said, own));
 }
 
 /** The same for an order that was set elsewhere: only words that name orders or its instrument can be about that one. */

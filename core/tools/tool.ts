@@ -25,6 +25,8 @@ export interface LeftWork {
   account?: string;
   /** The routine that has the prompt: what waits of that one follows it. */
   routine?: string;
+  /** It is paused, and the call doesn't resume it. */
+  staysPaused?: boolean;
 }
 
 /** Work that still waits, and that a call takes away or changes. Its user reads it before they say yes. */

@@ -112,11 +112,12 @@ export function askWords(
     kind === "declined"
       ? t("{what}. Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini", { what })
       : kind === "paused"
-        ? t("{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi", { what })
+        ? t("{what}. Tugas ini sedang dijeda, dan izin Anda menjalankannya lagi", { what })
         : kind === "put_back"
           ? t("{what}. Anda telah mengembalikannya setelah diubah atau dibatalkan AI", { what })
           : what;
-  return withReasons(asked, beside);
+  const whole = args.staysPaused ? t("{what}. Tugas ini sedang dijeda, dan tetap dijeda", { what: asked }) : asked;
+  return withReasons(whole, beside);
 }
 
 /** What an AI wants to do, as its user reads it. */

@@ -1,5 +1,6 @@
 import { holdAgainst } from "../../core/automation/blocked.ts";
 import type { ConditionalRow } from "../../core/automation/outcome.ts";
+import type { AutomationOf } from "../../core/automation/records.ts";
 import { begin, OWNER } from "../../core/call/call.ts";
 import { isWorkAgainst } from "../../core/desks/own-words.ts";
 import type { Runtime } from "../../core/runtime.ts";
@@ -7,7 +8,9 @@ import { sendsYet, stopBeforeOrder } from "../../core/team/to-advisor.ts";
 import { ct } from "../../core/text/ct.ts";
 import { isOnlyAtWork } from "../../core/tools/agent/started.ts";
 import { pauseTask } from "../../core/tools/agent/tasks.ts";
-import { t } from "../../shared/i18n/t.ts";
+import { dayAndTime } from "../../shared/day-and-time.ts";
+import { locale, t } from "../../shared/i18n/t.ts";
+import { onlyEnds } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import { entryNow, type Watch } from "../../shared/watch.ts";
 import { quoted } from "../fences.ts";
@@ -36,9 +39,13 @@ export class Arranged {
     return this.#hold(talk, since, () => true);
   }
 
-  /** The same for what they no longer want by what they write now, and for the conditional orders that AIs have set elsewhere. */
+  /**
+   * The same for what they no longer want by what they write now, and for the conditional orders that AIs have set elsewhere. Work
+   * that only closes or protects never waits for words.
+   */
   heed(talk: number, since: string, said: string, inView: string | undefined): string[] {
-    const held = this.heedClaim(talk, since, said, inView);
+    const isAgainst = this.#isAgainst(said, inView);
+    const held = this.#hold(talk, since, (work, on) => !onlyEnds(work) && isAgainst(work, on), true);
     const orders = holdAgainst(this.#rt, said, inView);
     const unheard = orders.some(
       ({ account, data }) => data.runner === "ea" && !this.#rt.bridge.isConnected(account ?? ""),
@@ -61,10 +68,29 @@ export class Arranged {
     ];
   }
 
-  /** The same for what an answer says to have ended, though it has done nothing: its user counts on it. */
+  /** Of the closing work that they may have taken back by this, what goes on all the same. */
+  goesOn(talk: number, since: string, said: string, inView: string | undefined): string[] {
+    const isAgainst = this.#isAgainst(said, inView);
+    return this.#of(talk, since)
+      .tasks.filter(({ status, data, account }) => {
+        return status === "pending" && onlyEnds(data.prompt) && isAgainst(data.prompt, account);
+      })
+      .map((row) =>
+        t("Tugas terjadwal #{id} ({what}) tetap berjalan: {when}. Anda bisa menjedanya di Otomasi.", {
+          id: row.id,
+          what: this.#task(row),
+          when: dayAndTime(Date.parse(row.due_at), locale()),
+        }),
+      );
+  }
+
+  /**
+   * What an answer says to have ended, though it has done nothing, waits: its user counts on it. Where something of the
+   * conversation was ended before, it tells of that.
+   */
   heedClaim(talk: number, since: string, claimed: string, inView: string | undefined): string[] {
-    const { book } = this.#rt;
-    return this.#hold(talk, since, (work, on) => book.isFor(claimed, on, inView) && isWorkAgainst(work, claimed));
+    if (this.#made(talk, since, ["cancelled", "paused"]).length > 0) return [];
+    return this.#hold(talk, since, this.#isAgainst(claimed, inView), true);
   }
 
   /** For the model: it would say "I won't", and its task would all the same. */
@@ -103,6 +129,15 @@ export class Arranged {
     return ` Order bersyarat yang ditahan karena tulisan pengguna sampai mereka menekan "Tetap pasang" di Otomasi: ${lines.join("; ")}. Yang tidak diinginkan lagi dibatalkan dengan cancel_automation.`;
   }
 
+  #isAgainst(said: string, inView: string | undefined) {
+    const { book } = this.#rt;
+    return (work: string, on: string | null) => book.isFor(said, on, inView) && isWorkAgainst(work, said);
+  }
+
+  #task({ account, data }: AutomationOf<"task">): string {
+    return this.#on(account, `"${oneLine(data.prompt, MOST_QUOTED)}"`);
+  }
+
   #which({ account, data: { order } }: ConditionalRow): string {
     return this.#on(account, `${order.side} ${order.volume} ${order.symbol}`);
   }
@@ -113,11 +148,15 @@ export class Arranged {
     return whose ? `${what}, ${whose}` : what;
   }
 
-  #of(talk: number, since: string) {
-    const { automations, team, watches } = this.#rt;
-    const made = ["pending", "paused", "done"]
-      .flatMap((status) => automations.list("task", { status }))
+  #made(talk: number, since: string, statuses: readonly string[]): AutomationOf<"task">[] {
+    return statuses
+      .flatMap((status) => this.#rt.automations.list("task", { status }))
       .filter(({ data, created_at }) => data.talk === talk && created_at >= since);
+  }
+
+  #of(talk: number, since: string) {
+    const { team, watches } = this.#rt;
+    const made = this.#made(talk, since, ["pending", "paused", "done"]);
     const opened = new Set(made.map(({ data }) => data.case));
     return {
       tasks: made.filter((row) => row.status !== "done" || isOnlyAtWork(this.#rt, row)),
@@ -131,22 +170,29 @@ export class Arranged {
     };
   }
 
-  #hold(talk: number, since: string, isMeant: (work: string, account: string | null) => boolean): string[] {
+  #hold(
+    talk: number,
+    since: string,
+    isMeant: (work: string, account: string | null) => boolean,
+    overWords?: true,
+  ): string[] {
     // Whatever the conversation's own call is, this is its user's decision.
     return begin(OWNER, () => {
       const { tasks, cases, watches } = this.#of(talk, since);
-      const paused = tasks.filter((row) => isMeant(row.data.prompt, row.account) && pauseTask(this.#rt, row));
+      const paused = tasks.filter(
+        (row) => isMeant(row.data.prompt, row.account) && pauseTask(this.#rt, row, overWords),
+      );
       const left = cases.filter((one) => sendsYet(one) && isMeant(`${one.symbol}: ${one.request}`, one.account));
-      const why = ct("Anda menghentikannya di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.");
+      const why = ct("Dihentikan di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.");
       for (const { id } of left) this.#rt.team.move(id, stopBeforeOrder(why));
       const asking = watches.filter((watch) => entryNow(watch) !== "ask" && isMeant(workOf(watch), watch.account));
       for (const watch of asking) this.#rt.watches.askFirst(watch, Date.now());
       if (asking.length > 0) this.#rt.hooks.onWatchesChanged();
       return [
-        ...paused.map(({ id, account, data }) =>
+        ...paused.map((row) =>
           t("Tugas terjadwal #{id} ({what}) dijeda dan menunggu Anda di Otomasi.", {
-            id,
-            what: this.#on(account, `"${oneLine(data.prompt, MOST_QUOTED)}"`),
+            id: row.id,
+            what: this.#task(row),
           }),
         ),
         ...left.map(({ id, account, symbol }) =>

@@ -48,9 +48,17 @@ export function claimsDeed(answer: string, hasLooked: boolean): boolean {
   return OWN_DEED.test(said) || (!hasLooked && DEED.test(said));
 }
 
-/** What an answer says to have ended: "the morning task is off now, I've cancelled it". */
+/** "I've cancelled it", "it is off now"; no "I've scheduled it, and it can be cancelled at any time". */
+const ENDED = new RegExp(
+  "\\b(?:i|i've|i have|been|is|are|sudah|telah|berhasil)(?: (?:just|now|also|already|successfully|saya|berhasil))* " +
+    "(?:(?:cancell?|delet|remov|stopp|paus|disabl|deactivat|end|skipp)ed\\b|(?:(?:turned|switched|called)(?: \\w+){0,4} )?off\\b|" +
+    "(?:di ?|me\\w{0,2})?(?:batal|hapus|mati|henti|jeda|non ?aktif|cabut)(?:kan|in)?\\b)",
+);
+
+/** What an answer clearly says to have ended of what was arranged: "the morning task is off now, I've cancelled it". */
 export const claimedEnds = (answer: string): string =>
   answer
     .split(/(?<=[.;!?])\s|\n/)
-    .filter((sentence) => claimsDeed(sentence, false) && takenBack(sentence).length > 0)
+    .filter((sentence) => claimsDeed(sentence, false) && ENDED.test(spelled(sentence)))
+    .filter((sentence) => takenBack(sentence).some(({ isNamed, isWork }) => isWork || !isNamed))
     .join("\n");

@@ -449,6 +449,33 @@ test("what a stopped question has set going waits for its user, and so does what
   ]);
 });
 
+test("work that closes or protects waits for no words but a clear claim that it is off: its user reads that it goes on", async () => {
+  const prompts = [
+    "Close every open gold position (buy and sell), so that nothing stays open",
+    "Move gold's stop to 1900",
+  ];
+  const tasks = prompts.map((prompt) => use("schedule_task", { prompt, in_minutes: 60 }));
+  model.script.push({ tools: tasks }, { text: "OK." });
+  await chat.ask("Close my gold in an hour, or protect it");
+  const waiting = () =>
+    core.rt.automations.list("task", { status: "pending" }).filter(({ data }) => prompts.includes(data.prompt));
+  const ids = waiting().map(({ id }) => id);
+  const say = async (question: string, text: string) => {
+    model.script.push({ text });
+    await chat.ask(question);
+    const last = toItems(store.messages(conv)).findLast(({ kind }) => kind === "told" || kind === "assistant");
+    return [waiting().length, last?.kind === "told" ? last.text : ""];
+  };
+  const scheduled = "I've scheduled the close, and it can be cancelled at any time.";
+  expect(await say("Don't let it slip your mind", scheduled)).toEqual([2, ""]);
+  const goesOn = expect.stringMatching(
+    new RegExp(`^Tugas terjadwal #${ids[0]} .* tetap berjalan: .*#${ids[1]} .* Anda bisa menjedanya di Otomasi.$`),
+  );
+  expect(await say("aku gak mau emas kebuka pas weekend", "Siap.")).toEqual([2, goesOn]);
+  const paused = expect.stringMatching(/^Tugas .* dijeda dan menunggu Anda di Otomasi.$/);
+  expect(await say("yang itu batalin aja", "Baik, sudah saya batalkan.")).toEqual([0, paused]);
+});
+
 test("a watch asks before each new order once its user writes against them where an AI has made it", async () => {
   const noted = () => model.messages.at(-1).messages.at(-1).content.at(-2).text;
   const { schedule } = goldWatch();

@@ -78,7 +78,7 @@ export interface TurnHooks {
   /** What the user wishes now, on all accounts. */
   wishes: () => readonly UserWish[];
   /** What the conversations have set going. */
-  arranged: Pick<Arranged, "stop" | "heed" | "heedClaim" | "note">;
+  arranged: Pick<Arranged, "stop" | "heed" | "heedClaim" | "goesOn" | "note">;
   /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
@@ -250,8 +250,7 @@ export class ChatTurn {
       if (reply.stop_reason === "pause_turn") continue;
       if (uses.length === 0) {
         const answer = lastAnswer(toItems(this.#messages, true));
-        // What was prepared or changed tells of itself, and asked for again it would come twice.
-        if (!hasActed(answer)) this.#heedClaims(answer);
+        this.#heedEnd(answer);
         const isBlank = answer.at(-1)?.kind !== "assistant" && !hasActed(answer);
         return isBlank ? t("Asisten tidak menulis jawaban. Coba tanyakan lagi.") : undefined;
       }
@@ -269,12 +268,19 @@ export class ChatTurn {
     });
   }
 
-  #heedClaims(answer: ChatTranscriptItem[]): void {
+  /** What the answer only says to have ended waits, and its user reads what goes on, though they may not want it any more. */
+  #heedEnd(answer: ChatTranscriptItem[]): void {
     const { store, arranged } = this.#hooks;
-    const claimed = claimedEnds(answer.map((item) => (item.kind === "assistant" ? item.text : "")).join("\n"));
     const { since = "" } = this.#thread;
-    const held = claimed ? arranged.heedClaim(this.#conv, since, claimed, this.#account?.key) : [];
-    if (held.length > 0) store.markTold(this.#conv, held.join(" "));
+    const key = this.#account?.key;
+    const said = answer.map((item) => (item.kind === "assistant" ? item.text : "")).join("\n");
+    // What was prepared or changed tells of itself, and asked for again it would come twice.
+    const claimed = hasActed(answer) ? "" : claimedEnds(said);
+    const told = [
+      ...(claimed ? arranged.heedClaim(this.#conv, since, claimed, key) : []),
+      ...arranged.goesOn(this.#conv, since, this.#written.at(-1) ?? "", key),
+    ];
+    if (told.length > 0) store.markTold(this.#conv, told.join(" "));
   }
 
   async #reply(settings: ChatSettingsView): Promise<Message> {

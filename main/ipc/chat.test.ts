@@ -55,7 +55,7 @@ beforeEach(async () => {
     settings: () => settings,
     context: async () => ({ now: new Date(), zone: "UTC", mode: "DRY_RUN", accounts: [] }),
     wishes: () => [],
-    arranged: { stop: () => [], heed: () => [], heedClaim: () => [], note: () => "" },
+    arranged: { stop: () => [], heed: () => [], heedClaim: () => [], goesOn: () => [], note: () => "" },
     account: () => undefined,
     emit: (event) => heard(event),
     called: () => {},

@@ -100,6 +100,12 @@ test("what its user has written goes out with a prompt: the rules of its routine
   ]);
 });
 
+test("whose time was changed since goes out with that, and with what its user had written then", () => {
+  add({ prompt: "Close gold", words: "Close it at 4", timed_by: "chat", timed_words: "Make it 3" });
+  runner().run();
+  expect(done[0]).toMatch(/"Close it at 4", waktu jadwal ini telah diubah.*, kata-kata .*: "Make it 3"\] Close gold$/);
+});
+
 test("a task works for its own account, by the name that tools take, and for none when that was removed", async () => {
   const work = { repeat: "once", runs: 0 } as const;
   const tasks = [{ prompt: "check gold" }, { prompt: "", routine: "Morning" }];

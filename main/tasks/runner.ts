@@ -341,6 +341,10 @@ export class TaskRunner {
     if (data.words) {
       head.push(t("kata-kata pengguna saat meminta jadwal ini: {words}", { words: quoted(data.words, MAX_WORDS) }));
     }
+    if (data.timed_by) head.push(t("waktu jadwal ini telah diubah sejak dibuat"));
+    if (data.timed_words) {
+      head.push(t("kata-kata pengguna saat waktunya diubah: {words}", { words: quoted(data.timed_words, MAX_WORDS) }));
+    }
     const { rules, byUser } = this.#hooks.rulesOf(row) ?? {};
     if (rules) {
       const told = byUser

@@ -59,11 +59,11 @@ export const TASK_REASONS = {
     id: "Tugas terjadwal #{number} sudah dijeda.",
     en: "Scheduled task #{number} is already paused.",
   }),
-  /** `users`: its user has paused it, and an AI wants it to run. */
+  /** `users`: it waits for its user's word, and an AI wants it to run. */
   task_paused: wording<{ number: number; users: boolean }>({
     ai: ({ number, users }) =>
       users
-        ? `task ${number} is paused by the user, so it was not run: it waits until they want it to go on. Tell them; they resume it in Automation`
+        ? `task ${number} is paused until the user wants it to go on, so it was not run. Tell them; they resume it in Automation`
         : `task ${number} is paused; resume it first`,
     id: "Tugas terjadwal #{number} sedang dijeda. Lanjutkan dulu.",
     en: "Scheduled task #{number} is paused. Resume it first.",

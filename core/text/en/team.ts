@@ -25,8 +25,8 @@ export const team = {
   "Kata-kata pemilik akun saat memintanya:": "The account owner's words when they asked for it:",
   "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":
     "You set the team to Advisor, so this case's order waits for you to press Execute.",
-  "Anda menghentikannya di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.":
-    "You stopped it in AI Chat, so this case's order waits for you to press Execute.",
+  "Dihentikan di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.":
+    "It was stopped in AI Chat, so this case's order waits for you to press Execute.",
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",
   "Dibatalkan oleh Anda.": "Cancelled by you.",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",

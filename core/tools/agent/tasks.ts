@@ -235,9 +235,9 @@ function resume(rt: Runtime, row: TaskRow): void {
 }
 
 /** With what its AI still comes to. Answers whether it wasn't paused, or over, already. */
-export function pauseTask(rt: Runtime, row: TaskRow): boolean {
+export function pauseTask(rt: Runtime, row: TaskRow, paused_over_words?: true): boolean {
   if (row.status === "paused" || !rt.automations.claim(row.id, row.status, "paused")) return false;
-  const by = { paused_by: sourceOf(), paused_client: clientName() };
+  const by = { paused_by: sourceOf(), paused_client: clientName(), paused_over_words };
   rt.automations.patch(row.id, { data: { ...row.data, ...by, ended_at: undefined } });
   stopStarted(rt, row, theCall().by.kind === "owner");
   return true;
@@ -326,11 +326,13 @@ export const updateTaskTools = [
       const when = schedule ? askedSchedule({ schedule: changedSchedule(schedule, before) }) : before;
       const team = row.data.team && { ...row.data.team, mode: mode ?? row.data.team.mode };
       const left = taskLeft(rt, { ...row.data, team }, run_now ? undefined : when);
-      return left && { ...left, account: row.account ?? undefined };
+      const staysPaused = row.status === "paused" && schedule !== undefined && !row.data.paused_over_words;
+      return left && { ...left, account: row.account ?? undefined, staysPaused };
     },
-    ends({ id, paused }, rt) {
+    ends({ id, paused, schedule }, rt) {
       const work = waitingWork(rt, id);
-      const resumes = paused === false && isPausedByUser(rt.automations.get(id));
+      const row = rt.automations.get(id);
+      const resumes = isPausedByUser(row) && (paused === false || (schedule && row.data.paused_over_words));
       return work && (resumes ? { ...work, decided: "paused" } : work);
     },
     foundOn: ({ id }, rt) => taskAccount(rt, id),
@@ -354,10 +356,12 @@ export const updateTaskTools = [
         // Read again: a run may have ended while the broker was asked for its clock.
         const { data } = waitingTask(rt, id);
         requireRunsLeft(data, schedule);
-        const by = { timed_by: author(), timed_client: clientName() };
+        const by = { timed_by: author(), timed_client: clientName(), timed_words: theCall().said?.at(-1) };
         const timed = { schedule, repeat: repeatWord(schedule), at_wib: null, ...by };
         const team = data.team && mode ? { ...data.team, mode } : data.team;
-        rt.automations.patch(id, { due, data: { ...data, ...timed, ...NOT_FORCED, team } });
+        // Their yes to the new time is the newest word on it.
+        const status = row.status === "paused" && data.paused_over_words && theCall().agreed ? "pending" : undefined;
+        rt.automations.patch(id, { status, due, data: { ...data, ...timed, ...NOT_FORCED, team } });
         // An AI's case is never automatic against the setting: from now on it is its user's.
         if (team && mode === "auto") rt.automations.setMaker(id, author(), clientName());
       } else if (run_now) {

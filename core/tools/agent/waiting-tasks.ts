@@ -10,7 +10,10 @@ import { stopStarted } from "./started.ts";
 import { madeAgain, NOT_FORCED, ownTime } from "./tasks.ts";
 
 type Written = Pick<ScheduledTask, "prompt" | "routine" | "from_routine" | "team" | "repeat" | "at_wib" | "schedule"> &
-  Pick<ScheduledTask, "paused_by" | "paused_client" | "timed_by" | "timed_client">;
+  Pick<
+    ScheduledTask,
+    "paused_by" | "paused_client" | "paused_over_words" | "timed_by" | "timed_client" | "timed_words"
+  >;
 
 /** A scheduled task that waits or is paused: all that somebody writes of it. */
 export interface WaitingTask extends Pick<AutomationOf<"task">, "id" | "status" | "created_by" | "client"> {
@@ -30,8 +33,8 @@ export function waitingTasks({ automations, routines }: Runtime): WaitingTask[] 
   return waiting.map((row) => {
     const { id, status, created_by, client } = row;
     const { prompt, routine, from_routine, team, repeat, at_wib, schedule } = row.data;
-    const { paused_by, paused_client, timed_by, timed_client } = row.data;
-    const by = { paused_by, paused_client, timed_by, timed_client };
+    const { paused_by, paused_client, paused_over_words, timed_by, timed_client, timed_words } = row.data;
+    const by = { paused_by, paused_client, paused_over_words, timed_by, timed_client, timed_words };
     const name = routine ?? from_routine;
     const repeats = (taskSchedule(row)?.kind ?? "once") !== "once";
     return {

@@ -32,8 +32,8 @@ export function taskAccount({ automations }: Runtime, id: number): string | unde
   return row?.kind === "task" ? (row.account ?? undefined) : undefined;
 }
 
-/** A pause that carries no AI's name is its user's. */
-export const isPausedByUser = (row: AutomationRow | undefined): boolean =>
+/** A pause that carries no AI's name is its user's, by a press or by their words. */
+export const isPausedByUser = (row: AutomationRow | undefined): row is AutomationOf<"task"> =>
   row?.kind === "task" && row.status === "paused" && !row.data.paused_by;
 
 /**

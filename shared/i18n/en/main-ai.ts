@@ -406,8 +406,9 @@ export const mainAi = {
   "menunggu kondisinya paling lama {time}": "waits up to {time} for its condition",
   "{what}. Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini":
     "{what}. You have just declined, cancelled or paused a request from this AI",
-  "{what}. Anda telah menjeda tugas ini, dan izin Anda menjalankannya lagi":
-    "{what}. You have paused this task, and allowing this lets it run again",
+  "{what}. Tugas ini sedang dijeda, dan izin Anda menjalankannya lagi":
+    "{what}. This task is paused, and allowing this lets it run again",
+  "{what}. Tugas ini sedang dijeda, dan tetap dijeda": "{what}. This task is paused, and stays paused",
   "{what}. Anda telah mengembalikannya setelah diubah atau dibatalkan AI":
     "{what}. You have put this back after an AI had changed or cancelled it",
   "Per {time}: {why}": "As of {time}: {why}",

@@ -252,6 +252,8 @@ export const main = {
     'The conditional order #{id} ({what}) isn\'t sent before you press "Keep it set" in Automation.',
   "Tugas terjadwal #{id} ({what}) dijeda dan menunggu Anda di Otomasi.":
     "Scheduled task #{id} ({what}) is paused and waits for you under Automation.",
+  "Tugas terjadwal #{id} ({what}) tetap berjalan: {when}. Anda bisa menjedanya di Otomasi.":
+    "Scheduled task #{id} ({what}) goes on: {when}. You can pause it under Automation.",
   "Order peluang tim #{id} ({what}) tidak dikirim sebelum Anda menekan Eksekusi.":
     "The order of team case #{id} ({what}) isn't sent until you press Execute.",
   'Pantauan "{name}" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.':
@@ -335,6 +337,8 @@ export const main = {
   "Tugas terjadwal #{id} untuk akun {account}": "Scheduled task #{id} for account {account}",
   "{name} berarti akun {account}": "{name} means account {account}",
   "kata-kata pengguna saat meminta jadwal ini: {words}": "words of the user when they asked for this schedule: {words}",
+  "waktu jadwal ini telah diubah sejak dibuat": "the time of this schedule was changed since it was made",
+  "kata-kata pengguna saat waktunya diubah: {words}": "words of the user when its time was changed: {words}",
   "aturan pengguna, periksa satu per satu sebelum order apa pun: {rules}":
     "rules of the user, to be checked one by one before any order: {rules}",
   "aturan dari AI, bukan kata-kata pengguna: {rules}": "rules by an AI, not words of the user: {rules}",
