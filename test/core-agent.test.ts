@@ -563,6 +563,8 @@ describe("waiting", () => {
     const reason = expect.stringContaining(`order ${id} (BUY 0.1 lots of XAUUSD) was cancelled`);
     expect(await waits).toMatchObject({ event: "entry_failed", reason });
     expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ timed_out: true });
+    await core.call("set_conditional_order", { ...BREAKOUT, cancelled: id });
+    expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ event: "entry_waits_again" });
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {
@@ -803,8 +805,16 @@ describe("conditional orders", () => {
     terminal.setPrice("XAUUSD", 4011, 20);
     await expect(back()).rejects.toThrow("already true");
     terminal.setPrice("XAUUSD", 4000, 20);
-    expect(await back()).toMatchObject({ status: "pending", expires_at: made.expires_at });
-    expect((await orders())[0]).toMatchObject({ created_by: "mcp", client: "careful" });
+    terminal.fault("cond_add", { refuse: "no room", times: 1 });
+    await expect(back()).rejects.toThrow("no room");
+    expect(core.rt.automations.get(made.id)?.status).toBe("cancelled");
+    // By its id, its maker can still cancel it.
+    expect(await back()).toMatchObject({ id: made.id, status: "pending", expires_at: made.expires_at });
+    expect(await orders()).toMatchObject([{ id: made.id, created_by: "mcp", client: "careful" }]);
+    expect([...terminal.expert.conditions.keys()]).toEqual([made.id]);
+    await expect(back()).rejects.toThrow(`waits already (id ${made.id})`);
+    core.rt.automations.patch(made.id, { status: "sent" });
+    await expect(back()).rejects.toThrow("not waiting any more (status sent)");
   });
 
   test("while the market is closed, its last candle counts as closed, not as the next", async () => {
