@@ -9,6 +9,7 @@ import { buildDailyReport } from "../core/report/daily-report.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { because, toAi } from "../shared/refusals/refusals.ts";
+import { wibMoment } from "../shared/wib.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import "./owners-call.ts";
@@ -815,6 +816,15 @@ describe("conditional orders", () => {
     await expect(back()).rejects.toThrow(`waits already (id ${made.id})`);
     core.rt.automations.patch(made.id, { status: "sent" });
     await expect(back()).rejects.toThrow("not waiting any more (status sent)");
+  });
+
+  test("one that stays valid after the hours for new orders says so", async () => {
+    const [from, to] = [-60, 60].map((minutes) => wibMoment(Date.now() + minutes * 60_000).slice(11, 16));
+    core.rt.resolve("1").guard.limits.trading_hours_wib = `${from}-${to}`;
+    const within = await core.call("set_conditional_order", { ...BREAKOUT, valid_minutes: 50 });
+    expect(within.warnings).toBeUndefined();
+    const longer = await core.call("set_conditional_order", { ...BREAKOUT, valid_minutes: 90 });
+    expect(longer.why).toEqual([because("conditional_outlasts_hours", { hours: `${from}-${to}` })]);
   });
 
   test("while the market is closed, its last candle counts as closed, not as the next", async () => {

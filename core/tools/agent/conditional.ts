@@ -35,7 +35,7 @@ import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
 import { shareLostWarnings } from "../../risk/share-lost.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
-import { timing } from "../../risk/timing.ts";
+import { outlastsHours, timing } from "../../risk/timing.ts";
 import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
@@ -280,6 +280,7 @@ export const conditionalTools = [
       warnings.push(...passed, ...passedProblems(planned, info));
       // These refuse it only if they still hold when the condition comes true.
       warnings.push(...(await timing(guard, info, now)).problems, ...spreadProblems(guard.limits, info));
+      warnings.push(...outlastsHours(guard, valid_minutes * 60, "conditional_outlasts_hours"));
       // The expert would refuse it as well, and its user would hear of that only once the entry is missed.
       const unclear = unitsPerUsd(currency) ? [] : notInUsd(guard.limits, currency);
       const risk = unclear.length > 0 ? unclear : riskWhenMet(guard.limits, planned, info, currency);
