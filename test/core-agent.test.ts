@@ -9,6 +9,7 @@ import { buildDailyReport } from "../core/report/daily-report.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { because, toAi } from "../shared/refusals/refusals.ts";
+import { wibMoment } from "../shared/wib.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import "./owners-call.ts";
@@ -563,6 +564,8 @@ describe("waiting", () => {
     const reason = expect.stringContaining(`order ${id} (BUY 0.1 lots of XAUUSD) was cancelled`);
     expect(await waits).toMatchObject({ event: "entry_failed", reason });
     expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ timed_out: true });
+    await core.call("set_conditional_order", { ...BREAKOUT, cancelled: id });
+    expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ event: "entry_waits_again" });
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {
@@ -803,8 +806,25 @@ describe("conditional orders", () => {
     terminal.setPrice("XAUUSD", 4011, 20);
     await expect(back()).rejects.toThrow("already true");
     terminal.setPrice("XAUUSD", 4000, 20);
-    expect(await back()).toMatchObject({ status: "pending", expires_at: made.expires_at });
-    expect((await orders())[0]).toMatchObject({ created_by: "mcp", client: "careful" });
+    terminal.fault("cond_add", { refuse: "no room", times: 1 });
+    await expect(back()).rejects.toThrow("no room");
+    expect(core.rt.automations.get(made.id)?.status).toBe("cancelled");
+    // By its id, its maker can still cancel it.
+    expect(await back()).toMatchObject({ id: made.id, status: "pending", expires_at: made.expires_at });
+    expect(await orders()).toMatchObject([{ id: made.id, created_by: "mcp", client: "careful" }]);
+    expect([...terminal.expert.conditions.keys()]).toEqual([made.id]);
+    await expect(back()).rejects.toThrow(`waits already (id ${made.id})`);
+    core.rt.automations.patch(made.id, { status: "sent" });
+    await expect(back()).rejects.toThrow("not waiting any more (status sent)");
+  });
+
+  test("one that stays valid after the hours for new orders says so", async () => {
+    const [from, to] = [-60, 60].map((minutes) => wibMoment(Date.now() + minutes * 60_000).slice(11, 16));
+    core.rt.resolve("1").guard.limits.trading_hours_wib = `${from}-${to}`;
+    const within = await core.call("set_conditional_order", { ...BREAKOUT, valid_minutes: 50 });
+    expect(within.warnings).toBeUndefined();
+    const longer = await core.call("set_conditional_order", { ...BREAKOUT, valid_minutes: 90 });
+    expect(longer.why).toEqual([because("conditional_outlasts_hours", { hours: `${from}-${to}` })]);
   });
 
   test("while the market is closed, its last candle counts as closed, not as the next", async () => {

@@ -207,6 +207,16 @@ test("what can't be meant is refused before the window is asked", async () => {
   expect(appAlerts).not.toHaveBeenCalled();
 });
 
+test("an AI that holds the old number of an EA alert reads that it may have a new one", async () => {
+  const { id } = await core.call("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 5000 });
+  await core.call("delete_alert", { which: id });
+  await core.call("set_alert", { kind: "price_above", symbol: "XAUUSD", value: 5000 });
+  const deleted = begin({ kind: "ai", client: "mcp" }, () => core.call("delete_alert", { which: id }), { thread: {} });
+  await expect(deleted).rejects.toThrow(
+    `no EA alert ${id} on this account. One that was changed or put back has a new`,
+  );
+});
+
 test("an AI that names another account than an alert's changes nothing, and reads whose it is", async () => {
   const other = await core.terminal({ login: 2, server: "Real" });
   appAlerts.mockImplementation(async ({ op }) => (op === "list" ? [{ ...RECORD, account: "Real:2" }] : { removed: 1 }));

@@ -44,9 +44,9 @@ function reread(rt: Runtime, row: ConditionalRow): ConditionalRow {
 
 /**
  * Gives a new order to the expert, unless this program has to watch it, and answers its row; if the expert surely doesn't hold it
- * after a failure, the row is gone. Runs in the account's context.
+ * after a failure, the row is gone, or again what it was `before`. Runs in the account's context.
  */
-export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<ConditionalRow> {
+export async function handToExpert(rt: Runtime, row: ConditionalRow, before?: ConditionalRow): Promise<ConditionalRow> {
   const { key, broker, guard } = rt.account();
   const params = eaParams(row.id, row.data, row.due_at, row.created_by, guard.condRequest(row.data.order));
   let unanswered = false;
@@ -71,7 +71,7 @@ export async function handToExpert(rt: Runtime, row: ConditionalRow): Promise<Co
       if (status !== "pending") throw new Error(`the EA answered ${status}`);
     }
   } catch (error) {
-    await takeBack(rt, row, reasonsOf(error), unanswered);
+    await takeBack(rt, row, reasonsOf(error), unanswered, before);
   } finally {
     eaCondsDirty(key);
   }
@@ -96,7 +96,13 @@ function stillHeld(rt: Runtime, row: ConditionalRow, reason: Reason): OrderError
  * Removes an order that could not be handed over, and throws why. If the expert has carried it out already, the row
  * stays and nothing is thrown. `mayHold`: the expert never said whether it took the order.
  */
-async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[], mayHold: boolean): Promise<void> {
+async function takeBack(
+  rt: Runtime,
+  row: ConditionalRow,
+  why: readonly Reason[],
+  mayHold: boolean,
+  before?: ConditionalRow,
+): Promise<void> {
   const taken = await rt
     .account()
     .broker.condDel(row.id)
@@ -110,7 +116,8 @@ async function takeBack(rt: Runtime, row: ConditionalRow, why: readonly Reason[]
     rt.automations.note(row.id, { data: { ...reread(rt, row).data, ...toldNow(rt) } });
     throw stillHeld(rt, row, reason);
   }
-  rt.automations.remove(row.id);
+  if (before) rt.automations.put(before);
+  else rt.automations.remove(row.id);
   throw new Refusal([reason]);
 }
 

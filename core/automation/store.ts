@@ -58,6 +58,16 @@ export class AutomationStore {
     return read(durably(() => sql<StoredAutomation>(this.#db, text).get(...values))!) as AutomationOf<K>;
   }
 
+  /** Makes the row with this id what it is here, also where that is gone. On disk at once, as by `add`. */
+  put(row: AutomationRow): void {
+    this.catchUp();
+    const text = `INSERT OR REPLACE INTO automations
+         (id, kind, account, status, data, created_by, client, made_by, created_at, due_at)
+       VALUES ($id, $kind, $account, $status, $data, $created_by, $client, $made_by, $created_at, $due_at)`;
+    const { client = null, made_by = null } = row;
+    durably(() => sql(this.#db, text).run({ ...row, client, made_by, data: JSON.stringify(row.data) }));
+  }
+
   get(id: number): AutomationRow | undefined {
     const known = this.#unwritten.get(id);
     if (known) return known;

@@ -67,12 +67,17 @@ export async function timing(
   return { problems, warnings: [...outlastsHours(guard, waits), ...news.warnings] };
 }
 
-function outlastsHours(guard: TradeGuard, waits: number): Reason[] {
+/** Of what waits for so many seconds: `code` tells what it does once the hours for new orders are over. */
+export function outlastsHours(
+  guard: TradeGuard,
+  waits: number,
+  code: "fills_outside_hours" | "conditional_outlasts_hours" = "fills_outside_hours",
+): Reason[] {
   const { trading_hours_wib: hours } = guard.limits;
   if (hours === null) return [];
   const [from, to] = hourRange(hours);
   const left = (to - wibMinutes(guard.timeOfDay()) + DAY_MIN) % DAY_MIN;
-  return from === to || waits < left * 60 ? [] : [because("fills_outside_hours", { hours })];
+  return from === to || waits < left * 60 ? [] : [because(code, { hours })];
 }
 
 export function hoursProblems(guard: TradeGuard): Reason[] {

@@ -12,7 +12,7 @@ export interface WaitingOrder extends Pick<PendingOrder, Fields> {
   whole?: { volume: number; since: number };
 }
 
-/** What waited for its price or its condition until somebody cancelled it: no event tells of that. */
+/** What waited for its price or its condition until somebody cancelled it, or waits again: no event tells of that. */
 export interface CancelledOrder {
   symbol: string;
   why: Reason;

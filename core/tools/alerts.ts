@@ -202,7 +202,8 @@ async function deleteEaAlerts(rt: Runtime, which: number | "fired" | "all"): Pro
     const listed = await broker.listAlerts().catch(() => []);
     for (const rule of meant) if (listed.some((one) => one.id === rule.id && isAlike(one, rule))) rules.keep(key, rule);
     tellDeleted(listed);
-    throw error;
+    const isGone = byAi() && typeof which === "number" && !before.some(({ id }) => id === which);
+    throw isGone ? refuse("alert_gone", { number: which }) : error;
   });
   tellDeleted();
   await alertsChanged(rt);

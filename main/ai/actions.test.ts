@@ -665,6 +665,15 @@ describe("what an AI changes can be put back, and only that", () => {
     await expect(actions.undoAi()).rejects.toThrow("Tidak ada");
   });
 
+  test("what an AI has undone by itself is no longer offered", async () => {
+    await core.terminal();
+    const call = await tools();
+    const { id } = await asAi(() => call("schedule_task", { prompt: "Look at gold", in_minutes: 60 }));
+    expect(barNotes().at(-1)).toMatchObject({ undo: true });
+    await asAi(() => call("cancel_automation", { id }));
+    expect(barNotes().at(-1)).toMatchObject({ undo: false });
+  });
+
   test("what the user has done with stays, however soon the AI goes on", async () => {
     await core.terminal();
     const call = await tools();

@@ -97,7 +97,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     nameOf: (source, client) => uiLabel(source, userData, client),
     isOperating: (ai) => operators.isOperating(ai),
     lockedMs: hooks.lockedMs,
-    dataChanged: (source) => operations.tell(source, { undo: true, line: t("Mengubah data") }),
+    dataChanged: (source, undo) => operations.tell(source, { undo, line: t("Mengubah data") }),
     log,
     now,
   });
@@ -137,9 +137,9 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const told = [about, idleNote(recordOf(answer))].filter(Boolean).join(". ");
       const detail = ((ok && (told || kind)) || refusal).slice(0, MAX_DETAIL);
       note(source, { op, what: doneWhat(request, answer), ok, detail });
-      if (kind && undo.holds()) {
+      if (kind) {
         const line = kind === "chart" ? t("Mengubah chart") : t("Mengubah tampilan");
-        operations.tell(source, { undo: true, ...(!onControl(op) && { line }) });
+        operations.tell(source, { undo: undo.holds(), ...(!onControl(op) && { line }) });
       }
       return answer;
     } catch (error) {

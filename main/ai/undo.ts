@@ -67,8 +67,8 @@ interface UndoHooks {
   isOperating: (ai: string) => boolean;
   /** How the window names an AI. */
   nameOf: (source: UiSource, client?: string) => string;
-  /** The AI's data write has ended and left something that can be put back. */
-  dataChanged: (source: UiSource) => void;
+  /** The AI's data write has ended: whether that left something that can be put back. */
+  dataChanged: (source: UiSource, undo: boolean) => void;
   /** How long the window has been locked, all in all. */
   lockedMs: () => number;
   log: (...words: unknown[]) => void;
@@ -464,10 +464,14 @@ export class AiUndo {
     work.accounts.set(account, data);
     const told = () => {
       work.last = this.#shownMs();
-      if (!changed(work)) return;
+      if (!changed(work)) {
+        // The AI has undone by itself what the window may still offer.
+        if (!changed(standing(work))) this.#hooks.dataChanged(source, false);
+        return;
+      }
       // It is offered anew, with all that belongs to it.
       if (work.over === "lapsed") work.over = undefined;
-      this.#hooks.dataChanged(source);
+      this.#hooks.dataChanged(source, true);
     };
     return { data, work, told };
   }

@@ -199,6 +199,11 @@ export const AUTOMATION_REASONS = {
     id: "Order bersyarat #{number} ({side} {volume} lot {symbol}) dibatalkan sebelum kondisinya terpenuhi.",
     en: "The conditional order #{number} ({side} {volume} lots of {symbol}) was cancelled before its condition was met.",
   }),
+  conditional_put_back: wording<{ number: number; side: string; volume: number; symbol: string }>({
+    ai: "the user has put the cancelled conditional order {number} ({side} {volume} lots of {symbol}) back: it waits for its condition again, as before. Don't set another one for it",
+    id: "Order bersyarat #{number} ({side} {volume} lot {symbol}) dikembalikan dan menunggu kondisinya lagi.",
+    en: "The conditional order #{number} ({side} {volume} lots of {symbol}) was put back, and waits for its condition again.",
+  }),
   conditional_sent_late: wording({
     ai: "it was cancelled, but the EA sent it before it could be removed there",
     id: "Order ini sudah dibatalkan, tetapi EA mengirimnya sebelum sempat dihapus di sana.",

@@ -71,7 +71,7 @@ export const KEPT_REASONS = {
 
   // Alerts that the expert keeps
   alert_gone: wording<{ number: number }>({
-    ai: "no EA alert {number} on this account (list_alerts)",
+    ai: "no EA alert {number} on this account. One that was changed or put back has a new id since: see list_alerts",
     id: "Alert #{number} sudah tidak ada di EA.",
     en: "The EA has no alert #{number} any more.",
   }),

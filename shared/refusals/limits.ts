@@ -115,6 +115,13 @@ export const LIMIT_REASONS = {
     id: ({ hours }) => `Order pending tetap bisa terisi di luar jam order baru (${hours.replaceAll(":", ".")} WIB).`,
     en: "A pending order can still fill outside the new order hours ({hours} WIB).",
   }),
+  /** Of a conditional order that is valid for longer than the hours last. */
+  conditional_outlasts_hours: wording<{ hours: string }>({
+    ai: "it stays valid after the user's hours for new orders ({hours} WIB) have ended, but can only be sent within them: if its condition comes true outside them, nothing is sent and this order is over. Tell the user",
+    id: ({ hours }) =>
+      `Order ini hanya bisa terkirim pada jam order baru (${hours.replaceAll(":", ".")} WIB). Bila syaratnya terpenuhi di luar jam itu, order gugur.`,
+    en: "This order can only be sent within the new order hours ({hours} WIB). If its condition comes true outside them, it ends unsent.",
+  }),
   news_ahead: wording<NewsPause>({
     ai: 'high-impact news for {currency} ("{event}") is {minutes} min away; no new orders within {pause} min of it',
     id: "Berita besar {currency} ({event}) {minutes} menit lagi. Order baru dijeda {pause} menit sebelum dan sesudahnya.",

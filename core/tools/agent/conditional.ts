@@ -35,7 +35,7 @@ import { entriesBeforeOrder } from "../../risk/ownership.ts";
 import { heldWarnings, oppositeWarnings } from "../../risk/previews/beside.ts";
 import { shareLostWarnings } from "../../risk/share-lost.ts";
 import { holdingsOn } from "../../risk/stop-out.ts";
-import { timing } from "../../risk/timing.ts";
+import { outlastsHours, timing } from "../../risk/timing.ts";
 import { unmeantConditional } from "../../risk/unread.ts";
 import { fixed } from "../../risk/volume.ts";
 import { volumeProblems } from "../../risk/volume-problems.ts";
@@ -148,10 +148,19 @@ function twinRefusal(twins: readonly ConditionalRow[], asked: ConditionalOrder, 
   });
 }
 
-/** Whoever puts a cancelled order back may not know that somebody has set one like it since: both would be sent. */
-function refuseMadeAgain(waiting: ConditionalRow[], asked: ConditionalOrder, { data: old }: ConditionalRow): void {
-  const again = waiting.filter(({ created_at, data }) => created_at >= (old.ended_at ?? "") && isAlike(data, asked));
+/**
+ * The cancelled order that its user puts back. They may not know that somebody has set one like it since, or that its expert has
+ * sent it all the same: both would be sent.
+ */
+function cancelledRow(rt: Runtime, account: string, id: number, asked: ConditionalOrder): ConditionalRow {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "conditional") throw refuse("automation_gone", { number: id });
+  const { status, data: old } = row;
+  const since = waitingFor(rt, account, asked).filter(({ created_at }) => created_at >= (old.ended_at ?? ""));
+  const again = since.filter(({ data }) => isAlike(data, asked));
   if (again.length > 0) throw twinRefusal(again, asked);
+  if (status === "cancelled") return row;
+  throw refuse("automation_over", { number: id, status, order: conditionedOrder(old.order, old.symbol) });
 }
 
 /**
@@ -271,6 +280,7 @@ export const conditionalTools = [
       warnings.push(...passed, ...passedProblems(planned, info));
       // These refuse it only if they still hold when the condition comes true.
       warnings.push(...(await timing(guard, info, now)).problems, ...spreadProblems(guard.limits, info));
+      warnings.push(...outlastsHours(guard, valid_minutes * 60, "conditional_outlasts_hours"));
       // The expert would refuse it as well, and its user would hear of that only once the entry is missed.
       const unclear = unitsPerUsd(currency) ? [] : notInUsd(guard.limits, currency);
       const risk = unclear.length > 0 ? unclear : riskWhenMet(guard.limits, planned, info, currency);
@@ -364,21 +374,26 @@ export const conditionalTools = [
       // Again: another call may have taken the last place meanwhile, or the user pressed the emergency stop.
       checkStopped();
       checkRoom(rt, key);
-      const old = cancelled && !byAi() ? rt.automations.get(cancelled) : undefined;
-      if (old?.kind === "conditional") {
-        refuseMadeAgain(waitingFor(rt, key, data), data, old);
+      const old = cancelled && !byAi() ? cancelledRow(rt, key, cancelled, data) : undefined;
+      let added: ConditionalRow;
+      if (old) {
         data.known_since = knownSince(old);
         data.against = old.data.against;
-      }
-      const due = old ? Date.parse(old.due_at) : Date.now() + valid_minutes * 60_000;
-      const { created_by, client } = old ?? { created_by: author(), client: clientName() };
-      const added = rt.automations.add("conditional", key, data, created_by, due, client);
-      if (old) {
-        guard.declined.takeBack(callerNamed(created_by, client), { ...opening(symbol), of: old.id });
+        // Its maker knows it by its id.
+        added = { ...old, account: key, status: "pending", data, created_at: new Date().toISOString() };
+        rt.automations.put(added);
+        guard.declined.takeBack(callerNamed(old.created_by, old.client), { ...opening(symbol), of: old.id });
         guard.declined.dropEnded(old.id);
+      } else {
+        const due = Date.now() + valid_minutes * 60_000;
+        added = rt.automations.add("conditional", key, data, author(), due, clientName());
       }
-      const row = data.runner ? await handToExpert(rt, added) : added;
-      if (row.status === "pending") guard.condSet(row.id, planned.order, condition);
+      const row = data.runner ? await handToExpert(rt, added, old) : added;
+      if (row.status === "pending") {
+        guard.condSet(row.id, planned.order, condition);
+        const why = because("conditional_put_back", { number: row.id, side: order.side, volume, symbol });
+        if (old) rt.waitingOrders.noteCancelled(key, { symbol, why });
+      }
       return {
         id: row.id,
         mode: guard.mode,

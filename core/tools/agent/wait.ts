@@ -55,6 +55,10 @@ const LOST_ENTRIES = [
 const isLostEntry = ({ kind, data: { conditional, why } }: StoredEvent): boolean =>
   kind === "refused" ? conditional !== undefined : kind === "warning" && isFor(troubleOf(why), ...LOST_ENTRIES);
 
+/** Its user has put back what they had cancelled. */
+const isEntryBack = ({ kind, data }: StoredEvent): boolean =>
+  kind === "warning" && isFor(troubleOf(data.why), "conditional_put_back");
+
 /** A scheduled task was left out. */
 const isLostTask = ({ kind, data }: StoredEvent): boolean => kind === "refused" && data.task !== undefined;
 
@@ -63,7 +67,7 @@ function waitKind(stored: StoredEvent): WaitKind | undefined {
   const { entry } = data;
   if (kind === "alert" || kind === APP_ALERT) return "alert";
   // Whoever waits for the entry would wait for good.
-  if (isLostEntry(stored)) return "position_opened";
+  if (isLostEntry(stored) || isEntryBack(stored)) return "position_opened";
   // As would who has left a close to a task.
   if (isLostTask(stored)) return "position_closed";
   if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
@@ -226,6 +230,7 @@ export const waitTools = [
         const [first, ...rest] = inOrder.map((stored) => {
           const { data, received_at: at } = stored;
           if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };
+          if (isEntryBack(stored)) return { event: "entry_waits_again", reason: troubleForAi(data.why), data, at };
           if (isLostTask(stored)) return { event: "task_not_run", reason: troubleForAi(data.why), data, at };
           const event = waitKind(stored)!;
           const closed = event === "position_closed";

@@ -365,6 +365,14 @@ test("the bar of an AI that was stopped after its click says so, and that the or
   expect(guideNow().on).toBe(false);
 });
 
+test("what an AI has undone by itself is offered neither in the bar nor beside it", () => {
+  GUIDE_OPS.ui_note({ ...careful, undo: true });
+  GUIDE_OPS.ui_note({ ...sloppy, undo: true });
+  expect(guideNow()).toMatchObject({ undo: true, stopped: [{ ai: "careful" }] });
+  for (const ai of [careful, sloppy]) GUIDE_OPS.ui_note({ ...ai, undo: false });
+  expect(guideNow()).toMatchObject({ on: true, undo: false, stopped: [] });
+});
+
 test("whoever has read that something wasn't done has stopped nobody, and isn't asked the same again", async () => {
   const alert = (what: string) => ask(what, "alert", careful);
   GUIDE_OPS.ui_note({ ...careful, undo: true });

@@ -92,6 +92,17 @@ export function offerUndoOf(worker: WindowRequest): void {
   else showStopped({ ai: nameOf(worker), ...workerIn(worker), accounts: accountsIn(worker), goesOn: true });
 }
 
+/** This AI has undone by itself all that it had changed. */
+export function withdrawUndo(request: WindowRequest): void {
+  const worker = workerIn(request);
+  const bar = guideNow();
+  const stopped = bar.stopped.flatMap((one): StoppedAi | [] => {
+    if (!isSame(one, worker) || one.result !== undefined) return one;
+    return one.goesOn ? [] : { ...one, untouched: true, unfinished: undefined };
+  });
+  setGuide({ stopped, ...(isSame(bar, worker) && { undo: false, unfinished: undefined }) });
+}
+
 /** An AI that is a program of its own trades on after its user's stop, and they must know. */
 function tellStopped(bar: AiGuideState, byUser: boolean, goesOn?: true): void {
   const { label: ai, by, session, accounts, mode, undo, unfinished } = bar;

@@ -16,6 +16,7 @@ import {
   showGuide,
   showUndone,
   userJustStopped,
+  withdrawUndo,
 } from "./guide.ts";
 import { uiHighlight } from "./highlight.ts";
 import { uiScroll } from "./scroll.ts";
@@ -54,6 +55,10 @@ export const GUIDE_OPS: Ops = {
   ui_note(request) {
     if (request.over === true) {
       if (whoAsks(request) === allowed.who) over.start(OVER_MS);
+      return { shown: false };
+    }
+    if (request.undo === false) {
+      withdrawUndo(request);
       return { shown: false };
     }
     if (userJustStopped(whoAsks(request))) {
