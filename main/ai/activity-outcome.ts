@@ -219,9 +219,13 @@ export function detailOf(tool: string, answer: () => Answer): string {
   if (tool === "save_watch" && recordOf(answer().saved).enabled === false) {
     return t("disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau");
   }
-  // With their own words in the question, it is the user's wish already.
-  if (tool === "set_preference" && answer().created_by !== "user") {
-    return t("belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI");
+  if (tool === "set_preference") {
+    const { created_by, beside } = answer();
+    // With their own words in the question, it is the user's wish already. The line stands there long after they confirm another.
+    if (created_by !== "user") return t("baru berlaku setelah Anda sahkan di Pengaturan > AI > Konteks AI");
+    return beside
+      ? t("ditambahkan di samping keinginan Anda sebelumnya, yang tidak diganti: lihat Pengaturan > AI > Konteks AI")
+      : "";
   }
   return "";
 }

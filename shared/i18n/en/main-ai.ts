@@ -641,8 +641,10 @@ export const mainAi = {
   "Menulis ringkasan sesi": "Writing the session summary",
   "Membaca preferensi Anda": "Reading your preferences",
   "Mencatat preferensi Anda": "Noting your preferences",
-  "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI":
-    "not in force yet: confirm it in Settings > AI > AI context",
+  "baru berlaku setelah Anda sahkan di Pengaturan > AI > Konteks AI":
+    "in force only once you confirm it in Settings > AI > AI context",
+  "ditambahkan di samping keinginan Anda sebelumnya, yang tidak diganti: lihat Pengaturan > AI > Konteks AI":
+    "added beside your earlier wish, which it does not replace: see Settings > AI > AI context",
   "disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau": "saved switched off, turn it on in Automation > Watcher",
   "Membaca strategi": "Reading strategies",
   "Menyimpan strategi": "Saving a strategy",

@@ -14,7 +14,7 @@ import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
 import { EditableItem, EditForm, type Editing, ReadAgain } from "./parts.tsx";
-import { preferenceKey } from "./preference-key.ts";
+import { preferenceKey } from "../../../../shared/preference-key.ts";
 import type { Preference } from "./records.ts";
 
 const MAX_TEXT = 600;
