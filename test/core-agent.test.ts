@@ -344,7 +344,7 @@ test("new words of a user that an AI writes down take no earlier wish of theirs 
   await core.call("set_preference", { key: "stops", text: rule, applies_to: "account" });
   const say = (text: string) =>
     begin(callerNamed("chat"), () => core.call("set_preference", { key: "Stops", text }), { said: [text] });
-  const texts = async () => (await core.call("get_preferences")).preferences.map(({ text }) => text);
+  const texts = async () => (await core.call("get_preferences")).preferences.map((one: { text: string }) => one.text);
   const more = "From now on I may risk 30 dollars";
   for (const _ of "12") {
     const saved = await say(more);
