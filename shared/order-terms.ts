@@ -6,7 +6,10 @@ import { number } from "./refusals/wording.ts";
 /** Its prices aren't known before the fill, from which the rule counts. */
 export function breakEvenText(side: "BUY" | "SELL", trigger: number, offset: number): string {
   const to = offset > 0 ? `entry ${side === "BUY" ? "+" : "−"} ${number(offset)}` : "entry";
-  return t("SL pindah ke {to} begitu harga bergerak {distance} ke arah untung", { to, distance: number(trigger) });
+  return t("SL pindah ke {to} begitu harga bergerak {distance} ke arah untung, selama MT5 terbuka", {
+    to,
+    distance: number(trigger),
+  });
 }
 
 const UNITS = [
@@ -23,7 +26,7 @@ export function waitText(minutes: number): string {
     left -= count * size;
     return count > 0 ? count.toLocaleString(locale(), { style: "unit", unit, unitDisplay: "long" }) : [];
   });
-  return t("menunggu kondisinya paling lama {time}", { time: parts.join(" ") });
+  return t("menunggu kondisinya paling lama {time}, selama MT5 terbuka", { time: parts.join(" ") });
 }
 
 /** Of a limit or stop order, which is sent without an end. */

@@ -340,6 +340,25 @@ test.each([
   expect("next" in (await saved)).toBe(created_by !== "user");
 });
 
+test("new words of a user that an AI writes down take no earlier wish of theirs away", async () => {
+  const rule = "Always with a stop loss, and never risk more than 20 dollars.";
+  await core.call("set_preference", { key: "stops", text: rule, applies_to: "account" });
+  const say = (text: string) =>
+    begin(callerNamed("chat"), () => core.call("set_preference", { key: "Stops", text }), { said: [text] });
+  const texts = async () => (await core.call("get_preferences")).preferences.map((one: { text: string }) => one.text);
+  const more = "From now on I may risk 30 dollars";
+  for (const _ of "12") {
+    const saved = await say(more);
+    expect(saved).toMatchObject({ created_by: "user", applies_to: "account", beside: "stops" });
+    expect(saved.next).toContain(`STAYS in force: "${rule}"`);
+    expect(await texts()).toEqual([rule, more]);
+  }
+  // What says all of it again may take its place.
+  const whole = `${rule} Nothing on Fridays.`;
+  expect(await say(whole)).toMatchObject({ key: "stops", replaced: { text: rule } });
+  expect(await texts()).toEqual([whole, more]);
+});
+
 test("an AI that replaces another's preference reads what that one had written", async () => {
   const set = (ai: string, text: string) =>
     begin(callerNamed("mcp", ai), () => core.call("set_preference", { key: "friday", text }));

@@ -142,7 +142,7 @@ describe("sending", () => {
     const { approved, desk, rt, terminal, opens, told } = await teamCore();
     const stopped = await approved({}, more);
     rt.setAiPause(true, "user");
-    const why = expect.stringContaining("Tidak ada order yang dikirim");
+    const why = expect.stringContaining("Tidak ada yang dikirim");
     expect([await desk.execute(stopped, { byUser }), opens()]).toMatchObject([{ outcome: "failed", summary: why }, 0]);
 
     rt.setAiPause(false, "user");

@@ -124,7 +124,9 @@ export async function usersLevelWarnings(
     const { sl: to = entry.sl } = change;
     const { ai, at: now } = holder;
     const stays = isAt(to, entry.sl) ? true : undefined;
-    warnings.push(because("moves_users_level", { what: NAMES.sl, tickets: [ticket], now, to, ai, held: true, stays }));
+    const stands = isAt(now, entry.sl) ? undefined : entry.sl;
+    const facts = { what: NAMES.sl, tickets: [ticket], now, to, stands, ai, held: true, stays } as const;
+    warnings.push(because("moves_users_level", facts));
   }
   for (const level of ["price", "sl", "tp"] as const) {
     const { [level]: to } = change;
@@ -154,8 +156,8 @@ export function usersLevelsMoved(previews: readonly { why?: readonly Reason[] }[
   const moved = previews.flatMap(({ why = [] }) =>
     why.flatMap((reason) => (isFor([reason], "moves_users_level") ? (reason.facts as MovedLevel) : [])),
   );
-  return [...groupBy(moved, ({ what, now, to, ai }) => `${what} ${now} ${to} ${ai}`).values()].map((alike) =>
-    because("moves_users_level", { ...alike[0], tickets: alike.flatMap(({ tickets }) => tickets) }),
+  return [...groupBy(moved, ({ what, now, to, stands, ai }) => `${what} ${now} ${to} ${stands} ${ai}`).values()].map(
+    (alike) => because("moves_users_level", { ...alike[0], tickets: alike.flatMap(({ tickets }) => tickets) }),
   );
 }
 

@@ -186,6 +186,14 @@ export function idleNote({ action, outcome, fate }: Answer): string {
   return isIdle ? t("Langkah ini sendiri tidak mengirim atau menutup apa pun.") : "";
 }
 
+/** Whoever has stopped everything would take these for cancelled. */
+function leftAtBrokerText({ waiting }: Answer): string {
+  const n = Array.isArray(waiting) ? sum(waiting, (account) => Number(recordOf(account).pending_orders)) : 0;
+  return n > 0
+    ? t("{n} order masih menunggu di broker dan bisa terisi: selama jeda hanya Anda yang bisa membatalkannya", { n })
+    : "";
+}
+
 /** What a call that went well was about, where that stands only in its answer. */
 export function detailOf(tool: string, answer: () => Answer): string {
   if (PREVIEW_TOOLS.has(tool)) return leftOutText(answer());
@@ -205,7 +213,10 @@ export function detailOf(tool: string, answer: () => Answer): string {
     return eaAlertText({ symbol: textOf(symbol), kind: textOf(kind), threshold, currency: textOf(currency), usd });
   }
   if (BY_NUMBER.has(tool)) return oneLine(textOf(answer().which), 180);
-  if (tool === "pause_trading") return oneLine(textOf(answer().reason), 180);
+  if (tool === "pause_trading") {
+    const { reason, left_at_broker } = answer();
+    return [leftAtBrokerText(recordOf(left_at_broker)), oneLine(textOf(reason), 180)].filter(Boolean).join(". ");
+  }
   if (tool === "calc_lot_size") {
     const { lot, volume, lots } = answer();
     const size = textOf(lot) || textOf(volume) || textOf(lots);
@@ -219,9 +230,13 @@ export function detailOf(tool: string, answer: () => Answer): string {
   if (tool === "save_watch" && recordOf(answer().saved).enabled === false) {
     return t("disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau");
   }
-  // With their own words in the question, it is the user's wish already.
-  if (tool === "set_preference" && answer().created_by !== "user") {
-    return t("belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI");
+  if (tool === "set_preference") {
+    const { created_by, beside } = answer();
+    // With their own words in the question, it is the user's wish already. The line stands there long after they confirm another.
+    if (created_by !== "user") return t("baru berlaku setelah Anda sahkan di Pengaturan > AI > Konteks AI");
+    return beside
+      ? t("ditambahkan di samping keinginan Anda sebelumnya, yang tidak diganti (Pengaturan > AI > Konteks AI)")
+      : "";
   }
   return "";
 }

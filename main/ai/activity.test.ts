@@ -341,8 +341,20 @@ test.each<[string, boolean, unknown, string]>([
   ["delete_journal_note", true, { removed: false }, "Tidak ada yang dihapus."],
   ["save_trade_plan", true, { id: 9 }, "rencana #9"],
   ["pause_trading", true, { reason: "spread looks wrong" }, "spread looks wrong"],
-  ["set_preference", true, { created_by: "chat" }, "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI"],
+  [
+    "pause_trading",
+    true,
+    { reason: "stop", left_at_broker: { waiting: [{ pending_orders: 1 }, { pending_orders: 2 }] } },
+    "3 order masih menunggu di broker dan bisa terisi: selama jeda hanya Anda yang bisa membatalkannya. stop",
+  ],
+  ["set_preference", true, { created_by: "chat" }, "baru berlaku setelah Anda sahkan di Pengaturan > AI > Konteks AI"],
   ["set_preference", true, { created_by: "user" }, ""],
+  [
+    "set_preference",
+    true,
+    { created_by: "user", beside: "stops" },
+    "ditambahkan di samping keinginan Anda sebelumnya, yang tidak diganti (Pengaturan > AI > Konteks AI)",
+  ],
   ["ui_click", true, { target: "Simpan (button)" }, "“Simpan”"],
   ["ui_click", true, { target: "(unnamed) (button)" }, ""],
   [

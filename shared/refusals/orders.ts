@@ -52,6 +52,8 @@ export interface MovedLevel {
   tickets: readonly number[];
   now: number;
   to: number;
+  /** Where it stands by now, if a rule or an AI has moved it since. */
+  stands?: number;
   /** Another AI has put it there a moment ago, not its user. */
   ai?: string;
   /** Of a stop that is loosened: it isn't sent for an AI. */
@@ -618,12 +620,12 @@ export const ORDER_REASONS = {
   }),
   /** For an AI: somebody else's change comes after its own. */
   moves_users_level: wording<MovedLevel>({
-    ai: ({ what, tickets, now, to, ai, held, stays }) =>
-      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : held ? "themselves" : "themselves, after an AI had it elsewhere"}, and this ${stays ? "moves the order's price away from it, so that more is lost there" : to ? (held ? "loosens it" : now ? "moves it away from there" : "sets it again") : "removes it"}. ${held ? "confirm_trade refuses that to an AI: only the user can send it, in the slip that the app's window shows, or change the stop themselves" : "Send it only if the user wants that"}`,
-    id: ({ what, tickets, now, to, ai, stays }) =>
-      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja ${now ? `dipasang di ${number(now)}` : "dihapus"} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}, dan ini ${stays ? "menjauhkan harga ordernya, jadi rugi di sana lebih besar" : to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
-    en: ({ what, tickets, now, to, ai, stays }) =>
-      `${ai ? `The ${what} of ${firstOf(tickets)} was ${now ? `put at ${number(now)}` : "removed"} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}, and this ${stays ? "moves the order's price away from it, so more is lost there" : to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
+    ai: ({ what, tickets, now, to, stands, ai, held, stays }) =>
+      `${ai ? `${senderText(ai, "ai")} has` : "the user has"} ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${now}` : ""} ${ai ? "a moment ago" : held ? "themselves" : "themselves, after an AI had it elsewhere"}${stands ? `; it stands at ${stands} now` : ""}, and this ${stays ? "moves the order's price away from it, so that more is lost there" : to ? (held ? "loosens it" : now ? "moves it away from there" : "sets it again") : "removes it"}. ${held ? "confirm_trade refuses that to an AI: only the user can send it, in the slip that the app's window shows, or change the stop themselves" : "Send it only if the user wants that"}`,
+    id: ({ what, tickets, now, to, stands, ai, stays }) =>
+      `${CHANGED[what]} ${firstOf(tickets)} ${ai ? `baru saja ${now ? `dipasang di ${number(now)}` : "dihapus"} oleh ${senderText(ai, "id")}` : `terakhir Anda ${now ? `pasang sendiri di ${number(now)}` : "hapus sendiri"}`}${stands ? `. Sekarang di ${number(stands)}` : ""}, dan ini ${stays ? "menjauhkan harga ordernya, jadi rugi di sana lebih besar" : to ? (now ? "memindahkannya lagi" : "memasangnya lagi") : "menghapusnya"}. Kirim yang ini hanya kalau Anda menginginkannya.`,
+    en: ({ what, tickets, now, to, stands, ai, stays }) =>
+      `${ai ? `The ${what} of ${firstOf(tickets)} was ${now ? `put at ${number(now)}` : "removed"} a moment ago by ${senderText(ai, "en")}` : `You last ${now ? "put" : "removed"} the ${what} of ${firstOf(tickets)}${now ? ` at ${number(now)}` : ""} yourself`}${stands ? `. It is at ${number(stands)} now` : ""}, and this ${stays ? "moves the order's price away from it, so more is lost there" : to ? (now ? "moves it again" : "sets it again") : "removes it"}. Send this one only if you want that.`,
   }),
   /** Of an AI's change. `now`: where all of them have it; `held`: it isn't sent before its AI asks again. */
   level_removed: wording<{ what: "sl" | "tp"; tickets: readonly number[]; now?: number; held?: true }>({

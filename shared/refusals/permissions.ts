@@ -128,22 +128,22 @@ export const PERMISSION_REASONS = {
     id: ({ rest }) =>
       rest
         ? "Order dari AI sedang dijeda, jadi sisanya tidak dikirim."
-        : "Order dari AI sedang dijeda. Tidak ada order yang dikirim; lanjutkan di Pengaturan > AI, lalu minta order ini lagi kalau tetap diinginkan.",
+        : "Order dari AI sedang dijeda. Tidak ada yang dikirim atau diubah, dan yang di broker tetap di sana; lanjutkan di Pengaturan > AI, lalu minta lagi kalau tetap diinginkan.",
     en: ({ rest }) =>
       rest
         ? "AI orders are paused, so the rest was not sent."
-        : "AI orders are paused. No order was sent; resume them in Settings > AI, then ask for this order again if you still want it.",
+        : "AI orders are paused. Nothing was sent or changed, and what is at the broker stays there; resume them in Settings > AI, then ask again if you still want it.",
   }),
   ai_orders_held: wording<{ rest?: true }>({
     ai: "ZUV is locked with a PIN and the user chose to hold orders from AI until it is unlocked (Settings > Keamanan, in English Security). No new order is sent now, no waiting one gets another price, and no stop is loosened or removed; closing positions and tightening stops still work. Try again after the user unlocks ZUV.",
     id: ({ rest }) =>
       rest
         ? "Order dari AI ditahan selama ZUV terkunci, jadi sisanya tidak dikirim."
-        : "Order dari AI ditahan selama ZUV terkunci. Tidak ada order yang dikirim; minta order ini lagi kalau tetap diinginkan.",
+        : "Order dari AI ditahan selama ZUV terkunci. Tidak ada yang dikirim atau diubah; minta lagi kalau tetap diinginkan.",
     en: ({ rest }) =>
       rest
         ? "AI orders are held while ZUV is locked, so the rest was not sent."
-        : "AI orders are held while ZUV is locked. No order was sent; ask for this order again if you still want it.",
+        : "AI orders are held while ZUV is locked. Nothing was sent or changed; ask again if you still want it.",
   }),
   /** `task`: the scheduled one that the AI works for, whose own text wants no new order, or none without its user. */
   waits_in_slip: wording<{ task?: number }>({

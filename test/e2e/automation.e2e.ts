@@ -185,7 +185,7 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await terminalConnected(page);
   await page.getByText("Belum ada otomasi lain.").waitFor();
   await press("Buka panel Grid");
-  const target = page.getByText("+50,00 USD, dipantau EA", { exact: true });
+  const target = page.getByText("+50,00 USD, dipantau EA selama MT5 berjalan di akun ini");
   await target.waitFor();
   // The panel tells it also where it is opened only once the terminal is away.
   await page.locator(".mk-panel").getByText("Posisi", { exact: true }).first().click();
@@ -193,7 +193,7 @@ test("Automation tells what the EA does by itself, and its owner ends an automat
   await terminal.offline();
   await page.getByText("EA terputus").first().waitFor();
   await press("Buka panel Grid");
-  await page.getByText("+50,00 USD, dipantau EA selama MT5 berjalan di akun ini").waitFor();
+  await target.waitFor();
   await terminal.online();
   await target.waitFor();
   await page.getByRole("link", { name: "Otomasi" }).click();

@@ -55,7 +55,7 @@ function EaAlerts({ chartSymbol }: Pick<AlertsScreenProps, "chartSymbol">) {
     <Section title={t("Alert di EA MetaTrader")}>
       <p className="muted">
         {t(
-          "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.",
+          "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup, selama MT5 terbuka. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.",
         )}
       </p>
       <EaAlertForm choice={choice} chartSymbol={chartSymbol} onError={setError} />

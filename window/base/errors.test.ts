@@ -65,23 +65,28 @@ test.each([
   [{}, ""],
 ])("%j is told as %j", (problem, told) => expect(problemText(problem)).toBe(told));
 
-test.each(["declined", "declined_late", "withdrawn_by_pause", "slip_replaced", "slip_cut", "preview_over"])(
-  "what its user never sent isn't told as an order that is cancelled by now: %s",
-  (code) => {
-    // Its slip may have asked to cancel one, and that still waits.
-    for (const lang of ["id", "en"] as const) {
-      setLang(lang);
-      expect(problemText({ why: [{ code, facts: {} }] })).not.toMatch(/batal|cancel|order ini|this order/i);
-    }
-  },
-);
+test.each([
+  "declined",
+  "declined_late",
+  "withdrawn_by_pause",
+  "slip_replaced",
+  "slip_cut",
+  "preview_over",
+  "ai_paused",
+])("what its user never sent isn't told as an order that is cancelled by now: %s", (code) => {
+  // Its slip may have asked to cancel one, and that still waits.
+  for (const lang of ["id", "en"] as const) {
+    setLang(lang);
+    expect(problemText({ why: [{ code, facts: {} }] })).not.toMatch(/batal|cancel|order ini|this order/i);
+  }
+});
 
 test("an AI's order that was held back is told in the reader's language", () => {
   const pause = { paused: true, by: "user", reason: "", at: "2024-06-03T03:45:00Z" } as const;
   for (const now of [{ pause }, { holdsOrders: true }]) {
     const { guard } = paperGuard({}, { rules: () => ({ ...PAPER_RULES, ...now }) });
     const reason = begin(callerNamed("mcp"), () => aiStopReason(guard, true));
-    expect(problemLine({ why: reason && [reason] })).toMatch(/^Order dari AI .* Tidak ada order yang dikirim/);
+    expect(problemLine({ why: reason && [reason] })).toMatch(/^Order dari AI .* Tidak ada yang dikirim/);
   }
 });
 

@@ -77,7 +77,6 @@ export function GridGroups({ grids, digitsOf, nameOf, currency, can, onChanged, 
             lacksTarget={listed?.target_not_set_yet !== undefined}
             notWatched={listed?.not_watched}
             watching={hasPrices || !connected}
-            unseen={!connected}
             blocked={listed?.target_blocked_by !== undefined}
             closed={listed && closedOfGrid(listed, grid.positions)}
             dropped={listed?.dropped ?? 0}

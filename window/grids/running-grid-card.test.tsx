@@ -13,10 +13,9 @@ const figures = { symbolName: "XAUUSD", digits: 2, currency: "USD", target: 190,
 const state = { lacksTarget: false, watching: true, can: false, typed: undefined, onType() {}, onAction() {} };
 
 test.each([
-  [{}, "+190.00 USD, watched by the EA"],
-  [{ notWatched: [8, 9] }, "+190.00 USD, watched by the EA, except #8, #9"],
+  [{}, "+190.00 USD, watched by the EA as long as MT5 runs on this account"],
+  [{ notWatched: [8, 9] }, "+190.00 USD, watched by the EA as long as MT5 runs on this account, except #8, #9"],
   [{ lacksTarget: true }, "+190.00 USD, not yet watched by the EA for all orders"],
-  [{ unseen: true }, "+190.00 USD, watched by the EA as long as MT5 runs on this account"],
   [{ blocked: true, notWatched: [8] }, "+190.00 USD, not watched while MT5 blocks trading"],
   [{ watching: false, blocked: true }, "+190.00 USD, not watched until MT5 is connected again"],
   [{ watching: false, notWatched: [8] }, "+190.00 USD, not watched until MT5 is connected again"],

@@ -21,8 +21,6 @@ interface RunningGridCardProps {
   notWatched?: readonly number[];
   /** The expert has prices, as far as is known: without them it closes nothing. */
   watching: boolean;
-  /** ZUV doesn't see it, while it may go on by itself. */
-  unseen?: boolean;
   /** The terminal doesn't let it trade. */
   blocked?: boolean;
   /** What its closed positions have brought; NaN if that can't be told. */
@@ -39,15 +37,13 @@ interface RunningGridCardProps {
 }
 
 function targetText(target: number, props: RunningGridCardProps): string {
-  const { currency, lacksTarget, notWatched, watching, unseen, blocked } = props;
+  const { currency, lacksTarget, notWatched, watching, blocked } = props;
   const figures = { n: formatSigned(target), currency };
   if (!watching) return t("{n} {currency}, tidak dipantau sampai MT5 terhubung lagi", figures);
   if (blocked) return t("{n} {currency}, tidak dipantau selama MT5 memblokir trading", figures);
   const text = lacksTarget
     ? t("{n} {currency}, belum dipantau EA untuk semua order", figures)
-    : unseen
-      ? t("{n} {currency}, dipantau EA selama MT5 berjalan di akun ini", figures)
-      : t("{n} {currency}, dipantau EA", figures);
+    : t("{n} {currency}, dipantau EA selama MT5 berjalan di akun ini", figures);
   return text + (notWatched ? t(", kecuali #{tickets}", { tickets: notWatched.join(", #") }) : "");
 }
 

@@ -3,9 +3,10 @@ import { consequence } from "./confirm.tsx";
 import type { SlipPreview } from "./preview.ts";
 
 test.each([
-  ["auto", "mengubah aturan stop otomatis di EA. Aturan itu hanya berjalan selama MT5 terbuka"],
-  ["modify", "mengubah yang sudah ada di broker."],
-])("the slip of %j tells who carries it out", (action, told) => {
-  const text = consequence({ mode: "LIVE", about: { action } } as SlipPreview);
+  ["auto", {}, "mengubah aturan stop otomatis di EA. Aturan itu hanya berjalan selama MT5 terbuka"],
+  ["modify", {}, "mengubah yang sudah ada di broker."],
+  ["grid", { basket_profit: 20 }, "dengan uang asli. Target total hanya berjalan selama MT5 terbuka"],
+])("the slip of %j %j tells who carries it out", (action, more, told) => {
+  const text = consequence({ mode: "LIVE", about: { action }, ...more } as SlipPreview);
   expect(text).toContain(told);
 });

@@ -49,9 +49,12 @@ export function consequence(preview: SlipPreview, account?: AccountView): string
   }
   if (deed === "close") return t("Menekan tombol di bawah langsung menutupnya di broker. Tidak ada order baru.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
-  return account && accountKind(account) === "demo"
-    ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
-    : t("Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.");
+  const sends =
+    account && accountKind(account) === "demo"
+      ? t("Menekan tombol di bawah mengirim order ke broker. Ini akun demo: bukan uang asli.")
+      : t("Menekan tombol di bawah mengirim order sungguhan ke broker dengan uang asli.");
+  if (!preview.basket_profit) return sends;
+  return `${sends} ${t("Target total hanya berjalan selama MT5 terbuka dan EA terpasang di chart.")}`;
 }
 
 /** What an AI's press on the yes does, so that a no to it holds for as much and no more. */

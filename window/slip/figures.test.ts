@@ -173,4 +173,9 @@ test("an action on many tells removed levels from those that stay", () => {
   expect(text(bulkFigures(preview({ ...bulk, entries: [order] }), units))[1].replaceAll("\u00a0", " ")).toBe(
     "Ticket: #5120441, #5120442 SELL STOP LIMIT 0,10 GOLD_i @ 2.344,50",
   );
+  const position = { ticket: 5120441, type: "BUY", volume: 0.1, symbol: "GOLD_i", sl: 2365, tp: 0, time: "" };
+  const clear = preview({ bulk_action: "clear_sl", steps: ["position 5120441"], entries: [position] });
+  expect(text(bulkFigures(clear, units))[0].replaceAll("\u00a0", " ")).toBe(
+    "Ticket: #5120441 BUY 0,10 GOLD_i SL 2.365,00",
+  );
 });

@@ -231,6 +231,17 @@ function entryText(entry: SlipPosition | SlipPendingOrder): string {
     .replaceAll(" ", "\u00a0");
 }
 
+const CLEARED = { clear_sl: "sl", clear_tp: "tp" } as const;
+
+/** The same with the level that one action on many removes; it is gone once that was sent. */
+function clearedText(entry: SlipPosition | SlipPendingOrder, action: SlipPreview["bulk_action"]): string {
+  const name = action && action !== "cancel_pending" ? CLEARED[action] : undefined;
+  const level = name && entry[name];
+  return level
+    ? `${entryText(entry)} ${name.toUpperCase()} ${givenPriceText(level, digitsOf(entry.symbol))}`
+    : entryText(entry);
+}
+
 /** The expert goes by the price alone, and is never asked for what its swap has turned into a loss. */
 export const isInProfit = (position: SlipPosition): boolean => position.profit > 0 && !isEatenBySwap(position);
 
@@ -291,7 +302,7 @@ export function bulkFigures(preview: SlipPreview, units: SlipUnits): SlipFigure[
   if (preview.bulk_action && preview.steps) {
     const names = stepTickets(preview.steps).map((ticket) => {
       const entry = preview.entries?.find((one) => one.ticket === ticket);
-      return entry ? entryText(entry) : `#${ticket}`;
+      return entry ? clearedText(entry, preview.bulk_action) : `#${ticket}`;
     });
     rows.push({ term: "Ticket", value: listText(names), below: true });
   }

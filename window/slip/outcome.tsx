@@ -160,7 +160,9 @@ export function SlipOutcome({ answer, sentBy, preview, units, account, children 
       ))}
       {basket && (basket.set || hasTarget) && (
         <p className="muted">
-          {t("Target total {n} dipantau EA.", { n: withCurrency(formatAmount(basket.target), units.currency) })}
+          {t("Target total {n} dipantau EA selama MT5 terbuka.", {
+            n: withCurrency(formatAmount(basket.target), units.currency),
+          })}
         </p>
       )}
       {basket?.note && !basket.why?.some(({ code }) => why?.some((other) => other.code === code)) && (

@@ -77,6 +77,7 @@ function LockedPlan({ one }: { one: ShownCase }) {
   const { lot: worked, approved_lot: approved, approved_lot_split: split, approval_expires_at: until } = risk;
   const lot = sentLot(one) ?? approved ?? execution?.lot ?? null;
   if (!plan || lot === null) return null;
+  const rules = ruleFigures(plan);
   return (
     <section data-tt-lock>
       <h3>
@@ -92,7 +93,7 @@ function LockedPlan({ one }: { one: ShownCase }) {
         </Fact>
         <Fact name="SL">{numberText(plan.sl)}</Fact>
         <Fact name="TP">{targetsText(plan)}</Fact>
-        {ruleFigures(plan).map(([name, value]) => (
+        {rules.map(([name, value]) => (
           <Fact key={name} name={name}>
             {value}
           </Fact>
@@ -108,7 +109,10 @@ function LockedPlan({ one }: { one: ShownCase }) {
         {status === "approved" && until && <ValidFor until={until} />}
       </dl>
       <p className="team-small">
-        {t("Aplikasi hanya mengirim persis isi ini. Batas risiko Anda tetap berlaku di atasnya.")}
+        {sentences(
+          t("Aplikasi hanya mengirim persis isi ini. Batas risiko Anda tetap berlaku di atasnya."),
+          rules.length > 0 && t("Break-even dan trailing stop hanya berjalan selama MT5 terbuka."),
+        )}
       </p>
     </section>
   );

@@ -26,6 +26,7 @@ test("a grid is one preview; every step is told, and a refused one doesn't stop 
     loss_if_all_sl: null,
     margin: 25,
     entries_after: "5 of 100",
+    note: expect.stringContaining("Nothing closes the grid at its target while MT5 is closed"),
     warnings: ["no stop loss on every order: the loss of this grid is not limited"],
   });
   expect(rows.at(-1)).toMatchObject({ outcome: "previewed", action: "grid", token: preview.confirm_token });

@@ -172,6 +172,9 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     currency: account.currency,
     ...(end && { expires_at_server_time: end }),
     entries_after: `${used + legs.length} of ${room.most}`,
+    ...(basket !== undefined && {
+      note: "The EA inside MT5 watches basket_profit, also while this app is off; the orders have no take profit at the broker. Nothing closes the grid at its target while MT5 is closed or the EA is off the chart: tell the user.",
+    }),
     ...remarks("warnings", [...warnings, ...once]),
   };
   const bundle = {

@@ -170,6 +170,12 @@ export class ContextStore {
     return sql<{ own: number | null }>(this.#db, query).get(cleanKey(key))?.own === 1;
   }
 
+  /** The one whose text a new one of this name would replace. */
+  preferenceNamed({ key, applies_to }: { key: string; applies_to?: string }): Preference | undefined {
+    const place = applies_to ?? (this.isOfOneAccount(key) ? "account" : "all");
+    return this.preferences().find((one) => one.key === cleanKey(key) && one.applies_to === place);
+  }
+
   /** The same key replaces the text, but an AI's word never the user's own. */
   setPreference(input: { key: string; text: string; applies_to?: string }, by: string, at = new Date()): Preference {
     const { key, applies_to = this.isOfOneAccount(key) ? "account" : "all" } = input;

@@ -328,7 +328,7 @@ test.each([
     "place_bracket_order",
     { sl: -20, tps: [20] },
     { be_trigger: 5, be_offset: 0.5 },
-    "SL pindah ke entry + 0,5 begitu harga bergerak 5 ke arah untung",
+    "SL pindah ke entry + 0,5 begitu harga bergerak 5 ke arah untung, selama MT5 terbuka",
   ],
   [
     "place_bracket_order",
@@ -340,7 +340,7 @@ test.each([
     "set_conditional_order",
     { level: -10, sl: -20 },
     { condition: "close_above", valid_minutes: 1530 },
-    "menunggu kondisinya paling lama 1 hari 1 jam 30 menit",
+    "menunggu kondisinya paling lama 1 hari 1 jam 30 menit, selama MT5 terbuka",
   ],
 ])(
   "%s has no preview, so after a no its user is asked in the bar, for all that it sets off",
@@ -951,6 +951,9 @@ test("a new stop is compared with its user's own, not with where a rule has move
     await confirm(await call("preview_auto_stop", { ticket, be_trigger: 0.005 }));
     terminal.setPrice(euro.symbol, 1.21, 0);
     await expect.poll(() => terminal.account.positions.get(ticket)?.sl, { timeout: 5000 }).toBe(1.2);
+    expect(usersLevels(await call("preview_bulk_action", { action: "clear_sl" }))).toEqual([
+      { what: "stop loss", tickets: [ticket], now: 1.18, to: 0, stands: 1.2, held: true },
+    ]);
     await close(await call("preview_close_position", { ticket }));
     const again = await call("preview_order", { ...euro, type: "limit", price: 1.2, sl: 1.2 - distance });
     expect((again.warnings ?? []).join().includes("had put the stop of"), `${close.name} ${distance}`).toBe(isHeld);

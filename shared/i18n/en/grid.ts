@@ -102,7 +102,6 @@ export const grid = {
   Grid: "Grid",
   Terisi: "Filled",
   "Harga rata-rata terisi": "Average filled price",
-  "{n} {currency}, dipantau EA": "{n} {currency}, watched by the EA",
   "{n} {currency}, dipantau EA selama MT5 berjalan di akun ini":
     "{n} {currency}, watched by the EA as long as MT5 runs on this account",
   "{n} {currency}, tidak dipantau sampai MT5 terhubung lagi":
@@ -163,7 +162,9 @@ export const grid = {
     "Keep ZUV open until this is done. You can close this slip with Esc: the result appears once it is done.",
   "Biarkan ZUV terbuka sampai selesai. Hasil tiap order tampil di sini.":
     "Keep ZUV open until it is done. Each order's result shows here.",
-  "Target total {n} dipantau EA.": "Total target {n} watched by the EA.",
+  "Target total {n} dipantau EA selama MT5 terbuka.": "Total target {n} watched by the EA while MT5 is open.",
+  "Target total hanya berjalan selama MT5 terbuka dan EA terpasang di chart.":
+    "The total target works only while MT5 is open and the EA is on the chart.",
   "Grid order: tarik di chart dari harga order pertama ke order terakhir":
     "Grid of orders: drag on the chart from the first order's price to the last one's",
 

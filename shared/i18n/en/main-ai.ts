@@ -401,9 +401,10 @@ export const mainAi = {
   "{what}. Aturannya: {rules}": "{what}. Its rules: {rules}",
   "{what}. Tanpa aturan": "{what}. Without rules",
   "Kirim order{q}": "Send an order{q}",
-  "SL pindah ke {to} begitu harga bergerak {distance} ke arah untung":
-    "SL moves to {to} once the price has moved {distance} in your favour",
-  "menunggu kondisinya paling lama {time}": "waits up to {time} for its condition",
+  "SL pindah ke {to} begitu harga bergerak {distance} ke arah untung, selama MT5 terbuka":
+    "SL moves to {to} once the price has moved {distance} in your favour, while MT5 is open",
+  "menunggu kondisinya paling lama {time}, selama MT5 terbuka":
+    "waits up to {time} for its condition, while MT5 is open",
   "{what}. Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini":
     "{what}. You have just declined, cancelled or paused a request from this AI",
   "{what}. Tugas ini sedang dijeda, dan izin Anda menjalankannya lagi":
@@ -642,8 +643,12 @@ export const mainAi = {
   "Menulis ringkasan sesi": "Writing the session summary",
   "Membaca preferensi Anda": "Reading your preferences",
   "Mencatat preferensi Anda": "Noting your preferences",
-  "belum berlaku: konfirmasi di Pengaturan > AI > Konteks AI":
-    "not in force yet: confirm it in Settings > AI > AI context",
+  "{n} order masih menunggu di broker dan bisa terisi: selama jeda hanya Anda yang bisa membatalkannya":
+    "{n} order{+s} still waiting at the broker can fill, and only you can cancel during the pause",
+  "baru berlaku setelah Anda sahkan di Pengaturan > AI > Konteks AI":
+    "in force only once you confirm it in Settings > AI > AI context",
+  "ditambahkan di samping keinginan Anda sebelumnya, yang tidak diganti (Pengaturan > AI > Konteks AI)":
+    "added beside your earlier wish, which it does not replace (Settings > AI > AI context)",
   "disimpan dalam keadaan mati, nyalakan di Otomasi > Pantau": "saved switched off, turn it on in Automation > Watcher",
   "Membaca strategi": "Reading strategies",
   "Menyimpan strategi": "Saving a strategy",

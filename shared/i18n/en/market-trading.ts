@@ -771,8 +771,8 @@ export const marketTrading = {
     "The EA knows no expiry: while the app is closed, its alert also fires after that.",
   "Akun {label} tidak terhubung: sampai terhubung lagi, hanya EA MetaTrader yang memantau.":
     "Account {label} isn't connected: until it is again, only the MetaTrader EA watches.",
-  "Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.":
-    "Watched by this app, and by the MetaTrader EA also while the app is closed.",
+  "Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup, selama MT5 terbuka.":
+    "Watched by this app, and by the MetaTrader EA also while the app is closed, as long as MT5 is open.",
   "Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.":
     "Watched by this app: only active while the app is running.",
   "Buat alert": "Create alert",
@@ -815,8 +815,8 @@ export const marketTrading = {
   "Alert dari AI: {condition}": "Alert from an AI: {condition}",
   "juga di EA MetaTrader": "also in the MetaTrader EA",
   "belum di EA MetaTrader": "not in the MetaTrader EA yet",
-  "Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.":
-    "Those also set in the MetaTrader EA still ring there while the app is closed.",
+  "Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup, selama MT5 terbuka.":
+    "Those also set in the MetaTrader EA still ring there while the app is closed, as long as MT5 is open.",
   "Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.":
     "The alerts in this list are watched by the app: only active while the app is running.",
   "Belum ada alert yang terpicu.": "No alerts have triggered yet.",
@@ -853,8 +853,8 @@ export const marketTrading = {
   "Dibuat dari layar Pasar (Alt+A, klik kanan, atau tombol plus di sumbu harga), dengan pilihan kondisi, pesan, dan suara. Dipantau oleh aplikasi ini, jadi hanya aktif saat aplikasi berjalan.":
     "Made on the Market screen (Alt+A, right-click, or the plus button on the price axis), with a choice of conditions, message and sound. Watched by this app, so only active while the app is running.",
   "Alert di EA MetaTrader": "Alerts in the MetaTrader EA",
-  "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.":
-    "These alerts are checked by the EA in MetaTrader, so they keep running when this app is closed. Notifications appear in MT5, and on your phone if MT5 push notifications are on.",
+  "Alert diperiksa oleh EA di MetaTrader, jadi tetap jalan walau aplikasi ini ditutup, selama MT5 terbuka. Notifikasi muncul di MT5 dan di HP jika push notification MT5 aktif.":
+    "These alerts are checked by the EA in MetaTrader, so they keep running when this app is closed, as long as MT5 is open. Notifications appear in MT5, and on your phone if MT5 push notifications are on.",
   "mata uang akun": "account currency",
   harga: "price",
   "Pasang di {account}": "Set on {account}",

@@ -138,6 +138,8 @@ export const team = {
   "SL dan aturan di EA tetap menjaga": "The SL and the rules in the EA keep guarding",
   "SL ke entry di +{x}": "SL to entry at +{x}",
   "{distance} di belakang harga": "{distance} behind the price",
+  "Break-even dan trailing stop hanya berjalan selama MT5 terbuka.":
+    "Break-even and trailing stop work only while MT5 is open.",
   "SL tetap menjaga": "The SL keeps guarding",
   "Berlaku {n} menit": "Valid for {n} minute{+s}",
   DISETUJUI: "APPROVED",

@@ -162,7 +162,7 @@ export function AlertDialog({ draft, bid, onClose, onSaved, onSettings }: AlertD
         ) : (
           (unwatched ??
           (inEa
-            ? t("Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup.")
+            ? t("Dipantau oleh aplikasi ini, dan oleh EA MetaTrader juga saat aplikasi ditutup, selama MT5 terbuka.")
             : t("Dipantau oleh aplikasi ini: hanya aktif saat aplikasi berjalan.")))
         )}
       </p>

@@ -103,7 +103,8 @@ function AlertList({
       </ul>
       <p className="al-hint">
         {t("Alert di daftar ini dipantau oleh aplikasi: hanya aktif saat aplikasi berjalan.")}{" "}
-        {list.some(isCopied) && t("Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup.")}
+        {list.some(isCopied) &&
+          t("Yang juga dipasang di EA MetaTrader tetap berbunyi di sana saat aplikasi ditutup, selama MT5 terbuka.")}
       </p>
     </>
   );

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from "react";
 import { z } from "zod";
 import { t } from "../../../../shared/i18n/t.ts";
+import { preferenceKey } from "../../../../shared/preference-key.ts";
 import { useAsShown } from "../../../account/hidden-numbers.ts";
 import { callTool } from "../../../base/data/call-tool.ts";
 import { UnsentEdits, useEdits } from "../../../base/state/edits.ts";
@@ -14,7 +15,6 @@ import { useArmed } from "../../../base/widgets/use-armed.ts";
 import { useAttempt } from "./attempt.ts";
 import { authorText, factsLine, momentText } from "./facts.ts";
 import { EditableItem, EditForm, type Editing, ReadAgain } from "./parts.tsx";
-import { preferenceKey } from "./preference-key.ts";
 import type { Preference } from "./records.ts";
 
 const MAX_TEXT = 600;
