@@ -47,7 +47,7 @@ export function lastCommission(deals: readonly Deal[], symbol: string, entry?: "
   });
   if (!whole) return undefined;
   const charged = entry ? whole.filter((deal) => deal.entry === entry) : whole;
-  return -sum(charged, ({ commission, fee = 0 }) => commission + fee) / volumeOf(whole, "IN");
+  return exact(-sum(charged, ({ commission, fee = 0 }) => commission + fee) / volumeOf(whole, "IN"));
 }
 
 /** What an account holds after all of its deals. */

@@ -3,11 +3,21 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { SlipPreview } from "./preview.ts";
 import { lostAtStop, previewNow, type Surroundings } from "./preview-now.ts";
 
-const position = { ticket: 7, type: "BUY", volume: 0.1, price_open: 4800, price_current: 4790, sl: 0, tp: 4850 };
+const position = {
+  ticket: 7,
+  symbol: "XAUUSD",
+  type: "BUY",
+  volume: 0.1,
+  price_open: 4800,
+  price_current: 4790,
+  sl: 0,
+  tp: 4850,
+};
 const open = [
   { ...position, profit: -100, swap: -4 },
   { ...position, ticket: 8, profit: 20, swap: 0 },
   { ...position, ticket: 9, profit: 500, swap: 0 },
+  { ...position, ticket: 3, symbol: "EURUSD", profit: 0, swap: 0 },
 ];
 const order = { ...position, type: "BUY_LIMIT", ticket: 5, price_open: 4700, sl: 4690 };
 const stopLimit = { ...order, ticket: 4, type: "SELL_STOP_LIMIT", price_open: 4800, limit_price: 4812, sl: 4820 };
@@ -17,6 +27,7 @@ const now = {
   facts: { tick_value: 1, tick_size: 0.01, bid: 4790, ask: 4792 },
   grid: { positions: [], waiting: 1 },
 } as unknown as Surroundings;
+const charged = { commission_per_lot: { XAUUSD: 14 } };
 const stays = (level: number) => ({ from: level, to: level, stays: true });
 
 test.each<[string, object, object]>([
@@ -34,6 +45,19 @@ test.each<[string, object, object]>([
       swap_included: -2,
       resized: [{ ticket: 7, from: 0.2, to: 0.1 }],
     },
+  ],
+  [
+    "a close with the commission of the lots that are left",
+    {
+      about: { action: "close", ticket: 7 },
+      ...{ order: "CLOSE 0.5 of BUY 0.5 XAUUSD (ticket 7)", volume: 0.5, commission: 7, ...charged },
+    },
+    { commission: 1.4 },
+  ],
+  [
+    "many that close, one of them of a symbol whose commission nobody knows",
+    { about: { action: "close_many" }, tickets: [7, 8, 3], commission: 12.6, ...charged },
+    { commission: 2.8, commission_not_known_for: ["EURUSD"] },
   ],
   ["many that close", { about: { action: "close_many" }, tickets: [7, 8, 1] }, { estimated_result: -84, positions: 2 }],
   [
@@ -71,9 +95,18 @@ test.each<[string, object, object]>([
     "a break-even, with the swap that was charged since",
     {
       about: { action: "auto", ticket: 7 },
+      ...{ order: "AUTOMATIC STOP for BUY 0.5 XAUUSD (ticket 7)", commission: 7, ...charged },
       ...{ break_even: { when_price_reaches: 4805, stop_moves_to: 4800.3 }, result_at_break_even: 3 },
     },
-    { price_now: 4790, result_at_break_even: -1, swap_included: -4 },
+    {
+      order: "AUTOMATIC STOP for BUY 0.1 XAUUSD (ticket 7)",
+      ...{ price_now: 4790, result_at_break_even: -1, swap_included: -4, commission: 1.4 },
+    },
+  ],
+  [
+    "a cancel of what still waits of an order",
+    { about: { action: "cancel", ticket: 5 }, order: "CANCEL BUY_LIMIT 0.5 XAUUSD at 4700 (ticket 5)" },
+    { order: "CANCEL BUY_LIMIT 0.1 XAUUSD at 4700 (ticket 5)" },
   ],
   [
     "a new stop, while the old one was tightened by hand",

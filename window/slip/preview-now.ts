@@ -1,4 +1,5 @@
 import { changedSince } from "../../core/analysis/changed-since.ts";
+import { closingCommission } from "../../core/analysis/closing-commission.ts";
 import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import { directionOf, goesBy, orderSide } from "../../core/analysis/positions.ts";
@@ -74,7 +75,7 @@ export function closedTickets({ about, tickets, grid_action, steps }: SlipPrevie
 export const followsEntry = (preview: SlipPreview): boolean =>
   closedTickets(preview).length > 0 ||
   preview.bulk_action !== undefined ||
-  ["open", "grid", "modify", "modify_order", "auto"].includes(preview.about.action);
+  ["open", "grid", "modify", "modify_order", "cancel", "auto"].includes(preview.about.action);
 
 /**
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
@@ -106,10 +107,17 @@ export function previewNow(
       ...(grid && preview.orders && { orders: grid.waiting }),
     };
   }
+  const { order: line = "" } = preview;
+  if (about.action === "cancel") {
+    const waiting = orders?.find(({ ticket }) => ticket === about.ticket);
+    // One that has been moved since isn't cancelled: its price stays the one that was asked about.
+    return waiting && { ...preview, order: line.replace(/^(CANCEL \S+) \S+/, `$1 ${waiting.volume}`) };
+  }
   const entry = (about.action === "modify_order" ? orders : positions)?.find((one) => goesBy(one, about.ticket));
   if (!entry || !facts) return undefined;
-  if (about.action === "auto") return ruleNow(preview, entry as Position, facts, currency);
-  return changeNow(preview, entry, facts, currency);
+  const listed = { ...preview, order: asListed(line, entry), ...commissionNow(preview, [entry]) };
+  if (about.action === "auto") return ruleNow(listed, entry as Position, facts, currency);
+  return changeNow(listed, entry, facts, currency);
 }
 
 /** Why a yes can't close this position any more as it was prepared. */
@@ -126,6 +134,16 @@ export function lastsNot(
     (isRest ? because("part_is_rest", { ticket, volume, held: held.volume, left }) : undefined)
   );
 }
+
+/** Of the lots that are there by now, as the broker last charged them. */
+const commissionNow = (
+  { commission_per_lot: perLot }: SlipPreview,
+  closing: readonly Pick<Position, "symbol" | "volume">[],
+) =>
+  perLot && {
+    ...{ commission: undefined, commission_not_known_for: undefined },
+    ...closingCommission(closing, (symbol) => perLot[symbol], true),
+  };
 
 const floatingOf = ({ profit, swap }: Position): number => orNaN(profit) + orNaN(swap);
 
@@ -152,6 +170,7 @@ function closeNow(preview: SlipPreview, position: Position, all: readonly Positi
     tp: position.tp || null,
     estimated_result: round((floatingOf(position) * volume) / position.volume),
     swap_included: round((orNaN(position.swap) * volume) / position.volume),
+    ...commissionNow(preview, [{ symbol: position.symbol, volume }]),
   };
 }
 
@@ -166,6 +185,7 @@ function closeManyNow(preview: SlipPreview, open: readonly Position[], all: read
     ...{ open, resized, positions: open.length, estimated_result, swap_included },
     order: order.replace(/^(CLOSE )\d+( positions[^:]*: ).+$/, `$1${open.length}$2${symbols}`),
     why: whyNow(preview, all, counted),
+    ...commissionNow(preview, counted),
   };
 }
 
@@ -222,7 +242,6 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
     ...{ price, limit_price, sl, tp },
     overtaken: overtakenLevels(preview, entry),
     passed: passedLevel({ price, sl, tp }, entry, facts),
-    order: asListed(preview.order ?? "", entry),
     ...("swap" in entry && { swap_included: round(orNaN(entry.swap)) }),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
     ...(moneyPerPrice(facts) > 0 && {

@@ -18,13 +18,12 @@ export function usePreviewNow(
   const preview = previewOf(phase);
   const shown = useRef<SlipPreview>(undefined);
   const follows = phase.at === "ready" && followsEntry(phase.preview);
-  const { ticket, action, symbol = "" } = preview?.about ?? {};
-  const changes = follows && ticket !== undefined && action !== "close";
+  const { action = "", symbol = "" } = preview?.about ?? {};
+  const changes = follows && ["modify", "modify_order", "auto"].includes(action);
   const listed = useTool("get_positions", { account }, EVERY_MS, follows);
   // With a note, a list is only what was last known: what is missing there may be open.
   const positions = listed.stale || listed.data?.note ? undefined : listed.data?.positions;
-  const isOfOrders =
-    action === "open" || action === "grid" || action === "modify_order" || preview?.bulk_action !== undefined;
+  const isOfOrders = ["open", "grid", "modify_order", "cancel"].includes(action) || preview?.bulk_action !== undefined;
   const orders = useTool("get_pending_orders", { account }, EVERY_MS, follows && isOfOrders).data?.orders;
   const closesGrid = follows && preview?.grid_id !== undefined && closedTickets(phase.preview).length > 0;
   const grids = useTool("list_grids", { account }, EVERY_MS, closesGrid).data;

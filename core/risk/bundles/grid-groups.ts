@@ -135,7 +135,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const lots = grid.positions.map(({ volume }) => ({ symbol, volume }));
   const [[told], commission, unhedged] = await Promise.all([
     closes ? soon(withClosed(guard, [grid])) : [],
-    closingCommission(guard, lots, !closes),
+    closingCommission(guard, lots, !closes, [symbol]),
     closes ? unhedgedWarnings(guard, lotsByTicket(grid.positions)) : [],
   ]);
   warnings.push(...unhedged);

@@ -181,7 +181,7 @@ export async function prepareCloseMany(
   const closing = lotsByTicket(counted);
   const [broker_check, commission, gridRest, caseRest, unhedged, justClosed] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
-    closingCommission(guard, counted, unread),
+    closingCommission(guard, counted, unread, symbols),
     unread ? [] : gridRestWarnings(guard, closing),
     unread ? [] : caseRestWarnings(guard, [...closing.keys()]),
     unread ? [] : unhedgedWarnings(guard, closing),

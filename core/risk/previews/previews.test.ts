@@ -152,6 +152,7 @@ test("a new order tells the commission of the last position that was closed whol
   expect(await begin(callerNamed("mcp"), () => guard.previewCloseMany(tickets))).toMatchObject({
     commission: 1.4,
     commission_not_known_for: ["GBPUSD"],
+    commission_per_lot: { XAUUSD: 14 },
   });
 });
 
