@@ -43,7 +43,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   rt.setDryRun(false);
   terminal.setPrice("XAUUSD", 2005);
   await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 5);
-  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5,00): It is time.");
+  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+4,86 USD): It is time.");
   // Its card and its watch's results don't wait for the next look.
   const { kind, r, profit, closed_at } = booked().outcome!;
   expect([kind, r, profit]).toEqual(["closed", 0.49, expect.closeTo(terminal.account.balance - 10_000)]);
@@ -73,7 +73,7 @@ test("a close that the broker fills in part is told with its own lots and result
   terminal.account.filledPart = 1 / 3;
   expect(await acted(gold, { do: "close", ticket: ticket!, reason })).toMatchObject({
     status: "done",
-    status_note: `Posisi ${ticket} (XAUUSD) baru ditutup 0,03 dari 0,09 lot (+14,40), sisanya masih terbuka. It is time.`,
+    status_note: `Posisi ${ticket} (XAUUSD) baru ditutup 0,03 dari 0,09 lot (+14,40 USD), sisanya masih terbuka. It is time.`,
   });
   expect([kinds().at(-1), watches.tickets.openOf(gold.id).length]).toEqual(["closed_in_part", 1]);
 });
