@@ -54,13 +54,15 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
-test("an order that has filled and closed unseen is told as closed at the first look at the cards", async () => {
-  const { terminal, desk, rt, booked } = await entered(GOLD_LIMIT);
+test("an order that has filled and closed unseen is told at the first look at the cards, in what its fill had risked", async () => {
+  const { terminal, desk, rt, booked, on, tickUntil } = await entered(GOLD_LIMIT);
+  terminal.account.orders.get(on.ticket)!.sl = 1989;
+  await tickUntil(() => booked().levels?.sl === 1989);
   terminal.setPrice("XAUUSD", 1994);
   terminal.setPrice("XAUUSD", 2021);
   await vi.waitUntil(async () => (await rt.resolve().broker.getPendingOrders()).length === 0);
   await asProgram(() => desk.follow());
-  expect(booked().outcome).toMatchObject({ kind: "tp" });
+  expect(booked().outcome).toMatchObject({ kind: "tp", entry: 1994, profit: 27, r: 5.4 });
   expect(watchBoard(rt, BOARD_SETTINGS, null).watches[0]).toMatchObject({ open: 0, tally: { won: 1 } });
 });
 
@@ -448,7 +450,7 @@ test("a position that was closed in parts tells their mean price with its symbol
   expect(booked().outcome).toMatchObject({ exit: 2004.57, r: 0.46 });
 });
 
-test("the card of a stop order that the price jumps over tells what it risks by now, and lost more than 1R", async () => {
+test("the card of a stop order that the price jumps over tells what it risks by now, and that is its R", async () => {
   const { terminal, booked, tickUntil, rt, watches, id } = await entered({
     ...GOLD_LIMIT,
     order_type: "stop",
@@ -460,7 +462,7 @@ test("the card of a stop order that the price jumps over tells what it risks by 
   expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2\.009,00\. .*rugi di stop sekarang 24 USD/);
   terminal.setPrice("XAUUSD", 1985);
   await tickUntil(() => booked().outcome);
-  expect(booked().outcome).toMatchObject({ kind: "sl", profit: -24, r: -1.2 });
+  expect(booked().outcome).toMatchObject({ kind: "sl", profit: -24, r: -1 });
 });
 
 test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {
