@@ -215,8 +215,8 @@ export const ticketLevels = z.object({
   waits: z.number().optional(),
   /** The end that its order had when it was first seen, in the broker's time; 0 for none. */
   end: z.number().optional(),
-  /** From its order's price to its stop, while it last waited. */
-  risk: z.number().optional(),
+  /** The stop that its order had while it last waited. */
+  start: z.number().optional(),
 });
 export type TicketLevels = z.infer<typeof ticketLevels>;
 /** What its watch has set of a ticket, and anybody else may change. */

@@ -563,7 +563,7 @@ describe("a waiting entry", () => {
 
   test.each([
     ["at its price", 1995, { profit: -100, r: -1 }],
-    ["in a jump", 1990, { profit: -50, r: -0.5 }],
+    ["in a jump", 1990, { profit: -50, r: -1 }],
   ])("that fills %s and closes between two looks has its result", async (_, price, result) => {
     const { id, desk, terminal } = await waiting();
     terminal.setPrice("XAUUSD", price);

@@ -43,7 +43,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   rt.setDryRun(false);
   terminal.setPrice("XAUUSD", 2005);
   await vi.waitUntil(async () => (await rt.resolve().broker.getPositions())[0].profit === 5);
-  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+5,00): It is time.");
+  expect((await acted(gold, { do: "close", ...on })).status_note).toContain("lebih awal (+4,86 USD): It is time.");
   // Its card and its watch's results don't wait for the next look.
   const { kind, r, profit, closed_at } = booked().outcome!;
   expect([kind, r, profit]).toEqual(["closed", 0.49, expect.closeTo(terminal.account.balance - 10_000)]);
@@ -54,13 +54,15 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });
 
-test("an order that has filled and closed unseen is told as closed at the first look at the cards", async () => {
-  const { terminal, desk, rt, booked } = await entered(GOLD_LIMIT);
+test("an order that has filled and closed unseen is told at the first look at the cards, in what its fill had risked", async () => {
+  const { terminal, desk, rt, booked, on, tickUntil } = await entered(GOLD_LIMIT);
+  terminal.account.orders.get(on.ticket)!.sl = 1989;
+  await tickUntil(() => booked().levels?.sl === 1989);
   terminal.setPrice("XAUUSD", 1994);
   terminal.setPrice("XAUUSD", 2021);
   await vi.waitUntil(async () => (await rt.resolve().broker.getPendingOrders()).length === 0);
   await asProgram(() => desk.follow());
-  expect(booked().outcome).toMatchObject({ kind: "tp" });
+  expect(booked().outcome).toMatchObject({ kind: "tp", entry: 1994, profit: 27, r: 5.4 });
   expect(watchBoard(rt, BOARD_SETTINGS, null).watches[0]).toMatchObject({ open: 0, tally: { won: 1 } });
 });
 
@@ -73,7 +75,7 @@ test("a close that the broker fills in part is told with its own lots and result
   terminal.account.filledPart = 1 / 3;
   expect(await acted(gold, { do: "close", ticket: ticket!, reason })).toMatchObject({
     status: "done",
-    status_note: `Posisi ${ticket} (XAUUSD) baru ditutup 0,03 dari 0,09 lot (+14,40), sisanya masih terbuka. It is time.`,
+    status_note: `Posisi ${ticket} (XAUUSD) baru ditutup 0,03 dari 0,09 lot (+14,40 USD), sisanya masih terbuka. It is time.`,
   });
   expect([kinds().at(-1), watches.tickets.openOf(gold.id).length]).toEqual(["closed_in_part", 1]);
 });
@@ -448,7 +450,7 @@ test("a position that was closed in parts tells their mean price with its symbol
   expect(booked().outcome).toMatchObject({ exit: 2004.57, r: 0.46 });
 });
 
-test("the card of a stop order that the price jumps over tells what it risks by now, and lost more than 1R", async () => {
+test("the card of a stop order that the price jumps over tells what it risks by now, and that is its R", async () => {
   const { terminal, booked, tickUntil, rt, watches, id } = await entered({
     ...GOLD_LIMIT,
     order_type: "stop",
@@ -460,7 +462,7 @@ test("the card of a stop order that the price jumps over tells what it risks by 
   expect(watches.findings.get(id)?.status_note).toMatch(/terisi di 2\.009,00\. .*rugi di stop sekarang 24 USD/);
   terminal.setPrice("XAUUSD", 1985);
   await tickUntil(() => booked().outcome);
-  expect(booked().outcome).toMatchObject({ kind: "sl", profit: -24, r: -1.2 });
+  expect(booked().outcome).toMatchObject({ kind: "sl", profit: -24, r: -1 });
 });
 
 test("what was sent without a stop is told so, however its watch is set by now, until it is given one", async () => {

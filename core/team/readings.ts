@@ -5,7 +5,7 @@ import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
-import { dealResult, inRisk, moneyAtRisk } from "../desks/deal-result.ts";
+import { dealResult, inRisk, moneyAtRisk, toStop } from "../desks/deal-result.ts";
 import { fixed } from "../risk/volume.ts";
 
 export type PlannedCase = TeamCase & { plan: TeamPlan };
@@ -93,8 +93,6 @@ export function resultOf({ plan, execution }: SentCase, deals: readonly Deal[], 
   const lot = lotsOf(entries) || execution.lot;
   if (!allClosed(deals) || !Number.isFinite(money)) return { lot, profit: null, r: null };
   const fills = entries.length > 0 ? entries : [{ volume: execution.lot, price: execution.price ?? plan.entry_from }];
-  // The price may jump over an order that waits: it was sized for the way from its own price.
-  const from = (price: number) => (plan.order_type === "market" ? price : plan.entry_from);
-  const distance = sum(fills, ({ volume, price }) => volume * Math.abs(from(price) - plan.sl));
+  const distance = sum(fills, ({ volume, price }) => volume * toStop(plan.side === "BUY", price, plan.sl));
   return { lot, profit: fixed(money, 2), r: inRisk(money, moneyAtRisk(info, distance)) };
 }

@@ -1,9 +1,11 @@
 import { because, isFor, isOfLimits, reasonsOf, userWords } from "../../shared/refusals/refusals.ts";
 import { fateOf } from "../../shared/result.ts";
 import type { WatchAction, WatchTicket } from "../../shared/watch.ts";
+import type { TradeReply } from "../bridge/records.ts";
 import { persistence } from "../broker/line.ts";
 import { going } from "../call/call.ts";
 import { lookUntil } from "../desks/looks.ts";
+import { sentences, signed } from "../report/page/format.ts";
 import { noteFilled } from "../risk/filled.ts";
 import { ct } from "../text/ct.ts";
 import { type Looks, lookAfter, noteShown, settle, withRuledStop } from "./care.ts";
@@ -83,13 +85,14 @@ export async function act(job: Job, row: WatchAction, looks: Looks): Promise<voi
   const done = answer ? true : await wasDone(job, step);
   if (done === undefined) return unsureAction(job, row);
   if (!done) return refuseAction(job, row, ct("MT5 tidak menjawab, dan tindakan itu tidak terlihat di MT5."));
-  const { closes, partly } = step;
+  const { closes, closed } = step;
   const why = answer && closes ? await noteFilled(job.guard, [{ reply: answer.result, closes }]) : [];
-  if (partly && isFor(why, "closed_in_part")) {
-    end(job, row, "done", "closed_in_part", partly(answer?.result.filled_volume ?? 0));
+  const result = await resultText(job, answer?.result);
+  if (closed && isFor(why, "closed_in_part")) {
+    end(job, row, "done", "closed_in_part", closed(result, answer?.result.filled_volume ?? 0));
   } else {
     step.after?.();
-    end(job, row, "done", step.kind, step.text);
+    end(job, row, "done", step.kind, closed?.(result) ?? step.text);
   }
   // Update the ticket's card now: the next regular look would come too late for its reader.
   const own = ownTicket(job, row);
@@ -101,6 +104,13 @@ export async function act(job: Job, row: WatchAction, looks: Looks): Promise<voi
     else await lookAfter(job, own, held, looks);
   };
   await update().catch(() => {});
+}
+
+/** What a close has brought after all costs, if its deals tell. */
+async function resultText({ broker }: Job, { realized_result: net }: TradeReply = {}): Promise<string> {
+  if (net === undefined) return "";
+  const account = await broker.getAccount().catch(() => undefined);
+  return ` (${sentences(signed(net), account?.currency)})`;
 }
 
 /** Whether the broker shows the step done, after its answer was lost; nothing if the last look failed too, or can't tell. */

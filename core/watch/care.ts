@@ -219,13 +219,13 @@ export function noteShown(books: Books, own: WatchTicket, { orders, positions }:
   const rest = position && orders.get(own.ticket)?.volume;
   const part = rest === undefined ? own.levels?.part && Math.max(own.levels.part, volume) : volume;
   const end = own.levels?.end ?? orders.get(own.ticket)?.time_expiration;
-  const risk = position || sl === 0 ? own.levels?.risk : Math.abs(price - sl);
+  const start = position || sl === 0 ? own.levels?.start : sl;
   const levels = {
     ...{ filled: position !== undefined, price, sl, tp, volume },
     ...(position && part !== undefined && { part }),
     ...(rest !== undefined && { waits: rest }),
     ...(end !== undefined && { end }),
-    ...(risk !== undefined && { risk }),
+    ...(start !== undefined && { start }),
   };
   if (isDeepStrictEqual(levels, own.levels)) return;
   noteMended(watches, own, isSetLate ? because("levels_set_late", { tickets: [own.ticket] }) : undefined, shown);

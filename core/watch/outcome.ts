@@ -7,7 +7,7 @@ import { NOISE, round, roundOrNull } from "../analysis/round.ts";
 import { sum } from "../analysis/sum.ts";
 import type { AccountInfo, Deal, SymbolInfo } from "../bridge/records.ts";
 import { serverUtcOffsetHours } from "../broker/server-time.ts";
-import { dealResult, inRisk, moneyAtRisk } from "../desks/deal-result.ts";
+import { dealResult, inRisk, moneyAtRisk, toStop } from "../desks/deal-result.ts";
 import { iso } from "../iso.ts";
 import { stepDecimals } from "../risk/volume.ts";
 import { orderComment } from "./order.ts";
@@ -30,7 +30,7 @@ function toldKind(deal: Deal): TicketOutcome["kind"] | undefined {
 
 /** How a ticket that the books have closed ended; null while its deals don't tell. `byUs`: its AI closed it, or the program. */
 export function outcomeOf(
-  { ticket, first_sl, levels, closed_at }: WatchTicket,
+  { ticket, side, first_sl, levels, closed_at }: WatchTicket,
   finding: WatchFinding | undefined,
   history: readonly Deal[],
   account: Pick<AccountInfo, "currency" | "server_time">,
@@ -55,9 +55,7 @@ export function outcomeOf(
 
   const exit = meanPrice(exits);
   const entry = entries.length > 0 ? meanPrice(entries) : (finding?.entry ?? finding?.size?.entry);
-  // The price may jump over an order that waits: it was sized for the way from its own price.
-  const ordered = finding?.order_type === "market" ? entry : (finding?.entry ?? entry);
-  const risk = levels?.risk ?? (ordered === undefined ? 0 : Math.abs(ordered - first_sl));
+  const risk = entry === undefined ? 0 : toStop(side === "buy", entry, levels?.start ?? first_sl);
   const near = (level?: number) => level !== undefined && Math.abs(exit - level) <= risk * NEAR;
   const guessed = near(first_sl) ? "sl" : "closed";
   // A mean of several prices is written as one of them.

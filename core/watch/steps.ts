@@ -1,14 +1,13 @@
 import { type TicketAction, type WatchTicket, wordsTo } from "../../shared/watch.ts";
 import { loosens } from "../analysis/changed-since.ts";
 import { closedByBroker, levelsOf } from "../analysis/deals.ts";
-import { floatingOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { daysSince } from "../desks/find-order.ts";
 import { closesAlone } from "../desks/own-words.ts";
 import { lots, priceText } from "../report/page/format.ts";
 import { fixed } from "../risk/volume.ts";
-import { ct, figure } from "../text/ct.ts";
+import { ct } from "../text/ct.ts";
 import { isUsersToEnd } from "./care.ts";
 import { type Held, holds, type Job, type WatchEvent } from "./job.ts";
 import { isOfOthers, pastStart } from "./prices.ts";
@@ -18,9 +17,9 @@ export interface Step {
   kind: WatchEvent["kind"];
   text: string;
   preview: () => Promise<{ confirm_token: string }>;
-  /** For a close: the broker may close only a part of these lots, which is told by `partly`. */
-  closes?: { ticket: number; symbol: string; volume: number };
-  partly?: (filled: number) => string;
+  /** For a close: these lots, `of` as many as are open, and how it is told what they, or a `part` of them, have brought. */
+  closes?: { ticket: number; symbol: string; volume: number; of: number };
+  closed?: (result: string, part?: number) => string;
   /** Whether the broker shows it done, if it can be told; asked when its answer was lost. */
   shows: (held: Held) => boolean | Promise<boolean | undefined>;
   /** For a change: its ticket as that leaves it. */
@@ -136,23 +135,18 @@ function positionStep(
     return ct("Anda menulis bahwa Anda sendiri yang menutup posisi. SL-nya tetap.");
   }
   const { volume } = position;
-  const result = (filled: number) => {
-    const profit = (floatingOf(position) * filled) / volume;
-    return Number.isFinite(profit) ? ` (${profit < 0 ? "" : "+"}${figure(profit, 2)})` : "";
-  };
-  const text = ct("Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}", { ticket, symbol, reason });
+  const closed = (result: string, part?: number) =>
+    part === undefined
+      ? ct("Posisi {ticket} ({symbol}) ditutup lebih awal{result}: {reason}", { ticket, symbol, result, reason })
+      : ct(
+          "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}",
+          { ticket, symbol, filled: lots(part), volume: lots(volume), result, reason },
+        );
   return {
     kind: "closed",
-    text: text.replace(": ", `${result(volume)}: `),
-    closes: { ticket, symbol, volume },
-    partly: (filled) =>
-      ct(
-        "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}",
-        {
-          ...{ ticket, symbol, filled: lots(filled), volume: lots(volume), reason },
-          result: result(filled),
-        },
-      ),
+    text: closed(""),
+    closes: { ticket, symbol, volume, of: volume },
+    closed,
     preview: () => job.guard.previewClose(ticket),
     ...ending(job, own, (deal) => closedByBroker(deal) !== undefined, restWaits),
   };

@@ -127,7 +127,8 @@ export const watch = {
     "The SL was changed outside this watch, so the watch leaves it where it is.",
   "TP diubah di luar pantauan ini, jadi pantauan membiarkannya.":
     "The TP was changed outside this watch, so the watch leaves it where it is.",
-  "Posisi {ticket} ({symbol}) ditutup lebih awal: {reason}": "Position {ticket} ({symbol}) closed early: {reason}",
+  "Posisi {ticket} ({symbol}) ditutup lebih awal{result}: {reason}":
+    "Position {ticket} ({symbol}) closed early{result}: {reason}",
   "Posisi {ticket} ({symbol}) baru ditutup {filled} dari {volume} lot{result}, sisanya masih terbuka. {reason}":
     "Only {filled} of {volume} lots of position {ticket} ({symbol}) were closed{result}, the rest is still open. {reason}",
   "Order {ticket} ({symbol}) dibatalkan AI: {reason}": "Order {ticket} ({symbol}) cancelled by the AI: {reason}",
