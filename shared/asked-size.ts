@@ -105,7 +105,7 @@ const WHOLE = "(?:lots?|sizes?|positions?|stakes?|amounts?|ukuran|posisi)";
 const POSSIBLE = "(?: (?:possible|available|allowed|trade|trading)){0,2}";
 /** The smallest lot that there is, with its figure where that is told besides: "the smallest lot (0.01)". */
 const LEAST = new RegExp(
-  `\\b${OF_MARKET}(?:(?:smallest|tiniest)${POSSIBLE} (?:${WHOLE}|order|trade)|min(?:imum|imal)?${POSSIBLE} ${WHOLE}|lowest${POSSIBLE} lots?|${WHOLE}(?: sizes?)? (?:yang |at the )?(?:paling (?:kecil|minimal)|terkecil|min(?:imum|imal)?)|order (?:yang )?(?:paling kecil|terkecil)|lot (?:terendah|paling rendah)|(?:${WHOLE} ){0,2}(?:as small as possible|sekecil mungkin))\\b(?: sizes?\\b)?(?! (?:of|dari) (?!(?:(?:the|my) )?(?:broker|symbol|simbol)))(?:[ ,:(]+(0?[.,]\\d+)(?!\\d)(?: ?lots?\\b)?)?(?! ?\\d)`,
+  `\\b${OF_MARKET}(?:(?:smallest|tiniest)${POSSIBLE} (?:${WHOLE}|order|trade)|min(?:imum|imal)?${POSSIBLE} ${WHOLE}|lowest${POSSIBLE} lots?|${WHOLE}(?: sizes?)? (?:yang |at the )?(?:paling (?:kecil|minimal)|terkecil|min(?:imum|imal)?)|order (?:yang )?(?:paling kecil|terkecil)|lot (?:terendah|paling rendah)|(?:${WHOLE} ){0,2}(?:as small as possible|sekecil mungkin))\\b(?: sizes?\\b)?(?! (?:of|dari) (?:(?:the|a|an|its) )?(?:\\d|${MARKET}\\b))(?:[ ,:(]+(0?[.,]\\d+)(?!\\d)(?: ?lots?\\b)?)?(?! ?\\d)`,
   "g",
 );
 
@@ -126,6 +126,10 @@ const LITTLE_BEHIND = `(?: (?:${LINK}|enough|plenty)){0,3} ?(?:[,.]? |(?=[,.]))(
 const IN_FIGURES = new RegExp(`${LITTLE_BEFORE}#(?:${LITTLE_BEHIND})?|#${LITTLE_BEHIND}`, "g");
 const TOTAL = /\btotal\b/;
 
+/** What a price or a gain stands behind: any other money is what somebody puts in. */
+const NO_STAKE =
+  "(?:at|by|up|down|above|below|over|under|within|every|tiap|setiap|near|around|to|from|between|and|past|after|until|if|entry|(?:buy|sell) (?:limit|stop)|aim for|reach\\w*|hits?|touch\\w*|breaks?|make|earn|win|lock in|di|ke|atas|bawah|dari|sekitar|sampai|setelah|dan|sentuh|tembus|capai|cuan|untung)";
+
 /** Whatever else is about the size. Plain figures stand as "#" by now. */
 const VAGUE = [
   ...LITTLE,
@@ -135,8 +139,9 @@ const VAGUE = [
   // Money.
   `\\b${LOSS}(?: ${LINK}){0,6} (?:${MONEY}|${NUMBER}(?![\\d.,]*(?: ?(?:pips?|points?|poin|atr|r|x|bars?|candles?|in a row|times|kali|/|-|menit|jam|\\d)\\b|:)))`,
   `\\b${LOSS}(?: \\w+){1,4} (?:dollars?|dolar|bucks|euros?|rupiah|ribu|juta)\\b`,
-  `\\b${OF_MARKET}(?:${USE}|stake|spend|invest|modal) ${MONEY}${NOT_MARKET}`,
-  `${MONEY}(?: (?:of|in|at))? (?:${MOST}|${EACH}|tops|saja|${LOSS})\\b${NOT_MARKET}`,
+  `\\b${OF_MARKET}${USE} ${MONEY}${NOT_MARKET}`,
+  `(?=${MONEY}(?![.,]?\\d| (?:minutes?|menit|hours?|jam|news|pairs?)\\b)${NOT_MARKET})(?<!\\b${NO_STAKE} ?|[\\w/:+@]|[\\d@] )${OF_MARKET}`,
+  `${MONEY} (?:${MOST}|${EACH})\\b${NOT_MARKET}`,
   // What changes a plain figure.
   "# (?:(?:of|the|my|dari) )*(?:usual|normal|biasa)\\b",
   "# (?:per|for (?:each|every)|untuk (?:tiap|setiap)) ?[$#\\d]",

@@ -1088,6 +1088,29 @@ describe("a waiting entry", () => {
     expect([(await desk.track(id)).outcome, terminal.expert.autos.size]).toEqual(["taken_over", 1]);
   });
 
+  test.each([
+    ["in the program, and that nobody has looked at since", true, 0, [1995]],
+    ["in the program, and that is theirs by then", true, 1, [1995]],
+    ["in MT5, and that is theirs by then", false, 1, [1995]],
+    ["in MT5, and that nobody has looked at since", false, 0, []],
+  ])("whose levels its user changed %s, has the plan's break-even or tells of it", async (...row) => {
+    const [, inProgram, looks, stops] = row;
+    const { id, desk, orders, terminal, team, rt, key } = await waiting({ tps: [2020], breakeven_at: 5 });
+    await desk.track(id);
+    const levels = { sl: 1988, tp: 2025 };
+    const { guard } = rt.resolve(key);
+    if (inProgram) await guard.confirm((await guard.previewModifyOrder(orders[0].ticket, levels)).confirm_token);
+    else Object.assign(orders[0], levels);
+    for (let look = 0; look < looks; look++) await desk.track(id);
+    // The price is past the break-even before anybody sees the position.
+    for (const price of [1995, 2001]) terminal.setPrice("XAUUSD", price, 0);
+    for (let look = looks; look < 2; look++) await desk.track(id);
+    terminal.setPrice("XAUUSD", 2001.5, 0);
+    const secured = [...terminal.account.positions.values()].map(({ sl }) => sl).filter((sl) => sl !== levels.sl);
+    expect([team.need(id).outcome, secured]).toEqual(["taken_over", stops]);
+    expect(team.need(id).summary?.includes("tidak dipasang di #")).toBe(stops.length === 0);
+  });
+
   test("that is listed late goes on, and is cancelled once it is listed", async () => {
     const { id, desk, terminal } = await waiting();
     const list = terminal.fault("orders", { answer: [] });
@@ -1113,8 +1136,9 @@ describe("a waiting entry", () => {
 test.each([
   ["at the market", {}, 2000],
   ["at a limit", LIMIT, 1995],
-])("the log names the team for the automatic stops of an entry %s", async (_, entry, price) => {
-  const { approved, desk, terminal, rt, key } = await teamCore();
+])("the log names the team for the automatic stops of an entry %s, and the case tells of them", async (...row) => {
+  const [, entry, price] = row;
+  const { approved, desk, terminal, rt, key, told } = await teamCore();
   const id = await approved({ ...entry, breakeven_at: 5 });
   await asProgram(() => desk.execute(id));
   terminal.setPrice("XAUUSD", price);
@@ -1124,6 +1148,7 @@ test.each([
     .filter(({ action }) => action === "auto");
   expect(new Set(rules.map(({ source }) => source))).toEqual(new Set([`team:executor:${id}`]));
   expect(rules.filter(({ outcome }) => outcome === "executed")).toHaveLength(2);
+  expect(told(id).filter((text) => text.startsWith("Aturan pengaman dipasang"))).toHaveLength(1);
 });
 
 describe("an open position", () => {

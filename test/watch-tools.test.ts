@@ -260,7 +260,7 @@ test("the board and the next brief tell results, verdicts and corrections; no te
   expect(brief()).toContain("A finding you report is shown to the user, who decides.");
   expect(brief()).not.toContain("ask_first");
   // Only what the app has read is its own to look after.
-  watchLearn(rt, gold.id, { corrections: ["Ask me above 0.05 lots. Twenty dollars is the most I can lose."] });
+  watchLearn(rt, gold.id, { corrections: ["Ask me above 0.05 lots. I can hardly afford a bad week."] });
   expect(brief()).toContain("the app keeps 0.05 lot by itself");
   watchLearn(rt, gold.id, { corrections: [] });
   expect(brief()).toContain("ask_first: give it with a finding");

@@ -11,7 +11,7 @@ import { ct } from "../text/ct.ts";
 import { carryOut, type Job } from "./job.ts";
 import { remember, ruleNote, unruled } from "./moves/order.ts";
 import { notice } from "./moves/turns.ts";
-import { type PlannedCase, stopSetBy } from "./readings.ts";
+import { hasRule, type PlannedCase, stopSetBy } from "./readings.ts";
 import { isTakenSince, type Opened } from "./taken-over.ts";
 
 /** Between two tries of what the broker refuses: the first and the longest. */
@@ -32,6 +32,23 @@ function undoesUsers(one: PlannedCase, position: Opened): boolean {
   return wantedStop(rule, position, position.price_current, position.sl) !== undefined;
 }
 
+/** What the expert is to do by the plan. */
+const ruleOf = ({ breakeven_at, trail_distance }: TeamPlan) => ({
+  ...(breakeven_at && { be_trigger: breakeven_at, be_offset: 0 }),
+  ...(trail_distance && { trail: trail_distance }),
+});
+
+/** Tells that positions have the plan's rule. */
+export function tellRuled(job: Job, plan: TeamPlan): void {
+  const { breakeven_at, trail_distance } = plan;
+  const parts = [
+    ct("Aturan pengaman dipasang di EA"),
+    breakeven_at ? ct(": SL ke entry di +{x}", { x: breakeven_at }) : "",
+    trail_distance ? ct(", trailing {x}", { x: trail_distance }) : "",
+  ];
+  job.move(ruleNote(`${parts.join("")}.`, { rule: ruleOf(plan), failed: 0 }));
+}
+
 /**
  * Gives the plan's break-even and trailing rule to each position that lacks it. The expert applies it by itself. A rule that
  * is refused is tried again, after longer and longer pauses, for as long as its position is open.
@@ -39,8 +56,7 @@ function undoesUsers(one: PlannedCase, position: Opened): boolean {
 export async function protectIn(job: Job, positions: readonly Opened[]): Promise<void> {
   const one = job.read();
   const { plan, hand } = one;
-  const { breakeven_at, trail_distance } = plan ?? {};
-  if (!plan || !(breakeven_at || trail_distance)) return;
+  if (!plan || !hasRule(plan)) return;
   const ruled = [...(hand.ruled ?? [])];
   const bare = positions.filter(({ ticket }) => !ruled.includes(ticket));
   const { tries = 0, at = 0 } = hand.unruled ?? {};
@@ -50,10 +66,7 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
   }
   if (isPausing(tries, job.now() - at, PAUSES_MS)) return;
 
-  const rule = {
-    ...(breakeven_at && { be_trigger: breakeven_at, be_offset: 0 }),
-    ...(trail_distance && { trail: trail_distance }),
-  };
+  const rule = ruleOf(plan);
   const held = await knownRules(job.guard);
   const set: number[] = [];
   const failures: string[] = [];
@@ -85,13 +98,8 @@ export async function protectIn(job: Job, positions: readonly Opened[]): Promise
   if (failed.n) job.move(unruled(standing, { ruled, unruled: { tries: tries + 1, at: job.now() } }));
   else if (ruled.length > (hand.ruled?.length ?? 0)) job.move(unruled(null, { ruled, unruled: undefined }));
 
-  const parts = [
-    ct("Aturan pengaman dipasang di EA"),
-    breakeven_at ? ct(": SL ke entry di +{x}", { x: breakeven_at }) : "",
-    trail_distance ? ct(", trailing {x}", { x: trail_distance }) : "",
-  ];
   if (failed.n && tries === 0) job.move(ruleNote(refusal, { rule, failed: failed.n }));
-  if (!failed.n && set.length > 0) job.move(ruleNote(`${parts.join("")}.`, { rule, failed: 0 }));
+  if (!failed.n && set.length > 0) tellRuled(job, plan);
   for (const { reason } of overdue) job.move(notice(toUser(reason)));
   const missed = overdue.filter(({ reason }) => isFor([reason], "auto_stop_missed"));
   if (missed.length === 0) return;

@@ -42,7 +42,7 @@ import {
 import { reReview } from "./moves/risk.ts";
 import { end, notice } from "./moves/turns.ts";
 import { checkOrder, entryPrice, type OrderVerdict } from "./plan.ts";
-import { protectIn } from "./protect.ts";
+import { protectIn, tellRuled } from "./protect.ts";
 import { sizeOf, worstEntry } from "./risk-checks.ts";
 import { teamSource } from "./roles.ts";
 import { endIfStopMet } from "./stop-met.ts";
@@ -190,6 +190,7 @@ export async function send(
   tellOpened(job, asFilled, ticketsOf(taken));
   if (taken.length < expected) return recover(job);
   record(job, taken, refusedLeg(bracket)?.why?.map(toUser).join(" ").slice(0, 300) ?? "", job.now());
+  if (ruled.length > 0) tellRuled(job, plan);
   if (plan.order_type === "market") await protectIn(job, taken);
 }
 

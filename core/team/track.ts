@@ -35,7 +35,7 @@ import {
 } from "./moves/order.ts";
 import { end, notice } from "./moves/turns.ts";
 import { PAUSES_MS, protectIn } from "./protect.ts";
-import { atBroker, hasRule, resultOf, type SentCase, userMovedOrder } from "./readings.ts";
+import { atBroker, hasRule, resultOf, type SentCase, samePrice, userMovedOrder } from "./readings.ts";
 import { tellOpened } from "./send.ts";
 import { areOrdersMoved, isCaseTaken, isTakenOver } from "./taken-over.ts";
 
@@ -337,10 +337,11 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
     const why = userMovedOrder(one, orders, positions)
       ? ct("Order tim diubah di luar tim. Tim berhenti; order itu sekarang milik Anda.")
       : ct("Order tim diubah di luar tim sebelum terisi. Tim berhenti; posisinya sekarang milik Anda.");
-    const owed = await owedRules(job, one, seen);
+    const { owed, without } = await owedRules(job, one, seen);
     const rule = ct("Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.");
     job.move(remember({ owed }));
-    return yieldTo(job, changer, owed ? `${why} ${rule}` : why);
+    noteGiven(job, seen);
+    return yieldTo(job, changer, [why, ...(owed ? [rule] : []), ...without].join(" "));
   }
   if (!(await isTakenOver(job, one, positions))) {
     const isEndless = orders.some(({ time_expiration }) => time_expiration === 0);
@@ -356,27 +357,56 @@ async function yieldToUser(job: Job, one: SentCase, seen: Seen): Promise<void> {
     job.move(noticeOnce(ct("Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.")));
   const changed = ct("SL atau TP posisi tim diubah di luar tim. Tim berhenti menjaga semua posisi peluang ini.");
   const bare = positions.flatMap(({ ticket, sl }) => (sl === 0 ? `#${ticket}` : [])).join(", ");
+  const { owed, without } = await owedRules(job, one, seen);
   const why = [
     changed,
+    ...without,
     // Whoever has changed the position was told that they go on waiting.
     ...(orders.length > 0 ? [ct("Order yang masih menunggu tidak dibatalkan dan sekarang milik Anda.")] : []),
     ...(bare ? [ct("Sekarang TANPA stop loss: {tickets}.", { tickets: bare })] : []),
   ];
-  job.move(remember({ owed: await owedRules(job, one, seen) }));
+  job.move(remember({ owed }));
   yieldTo(job, changer, why.join(" "));
 }
 
-/** The orders and untouched positions that the plan's rule is still to be set for. */
-async function owedRules(job: Job, one: SentCase, { orders, positions }: Seen) {
-  if (!hasRule(one.plan)) return undefined;
+/** Whether a position stands as its order was last given its levels through the gate: nobody has changed it since it filled. */
+function isAsGiven({ guard: { audit }, read }: Job, { ticket, sl, tp }: Position): boolean {
+  const one = read();
+  if (audit.isMovedByOthers(ticket, one.account)) return false;
+  return Object.entries({ sl, tp }).every(([level, now]) => {
+    const given = audit.levelsSet(one.account, ticket, level as "sl" | "tp").at(-1)?.to;
+    return given !== undefined && samePrice(one, now, given);
+  });
+}
+
+/** What somebody has given an order isn't a change of its position, which may have filled before any look saw that. */
+const noteGiven = (job: Job, { orders, positions }: Pick<Seen, "orders" | "positions">) =>
+  job.move(seenWith([...orders, ...positions.filter((position) => isAsGiven(job, position))]));
+
+/** The orders and untouched positions that the plan's rule is still to be set for. `without`: tells which get none. */
+async function owedRules(
+  job: Job,
+  one: SentCase,
+  { orders, positions }: Seen,
+): Promise<{ owed?: number[]; without: string[] }> {
+  if (!hasRule(one.plan)) return { without: [] };
   const isBare = ({ ticket }: { ticket: number }) => !one.hand.ruled?.includes(ticket);
   // What fills of the rest of an order goes into the position of its first part.
   const isUnfilled = ({ ticket }: PendingOrder) => positions.every((position) => position.ticket !== ticket);
   const owed = orders.filter((order) => isBare(order) && isUnfilled(order)).map(({ ticket }) => ticket);
+  const left: string[] = [];
   for (const position of positions.filter(isBare)) {
-    if (!(await isTakenOver(job, one, [position]))) owed.push(position.ticket);
+    const isOwed = isAsGiven(job, position) || !(await isTakenOver(job, one, [position]));
+    if (isOwed) owed.push(position.ticket);
+    else left.push(`#${position.ticket}`);
   }
-  return owed.length > 0 ? owed : undefined;
+  const tickets = left.join(", ");
+  return {
+    owed: owed.length > 0 ? owed : undefined,
+    without: tickets
+      ? [ct("Break-even atau trailing stop dari rencana tidak dipasang di {tickets}.", { tickets })]
+      : [],
+  };
 }
 
 /** Sets the rule on what has filled of the orders that are owed it, and forgets those that have it or are gone. */
@@ -385,8 +415,7 @@ async function settleRules(job: Job, owed: readonly number[], emptyBefore: boole
   const ours = ({ ticket }: { ticket: number }) => owed.includes(ticket);
   const orders = (await broker.getPendingOrders()).filter(ours);
   const positions = (await broker.getPositions()).filter(ours);
-  // What its user has given an order isn't a change of its position.
-  job.move(seenWith(orders));
+  noteGiven(job, { orders, positions });
   await protectIn(job, positions);
   const { ruled = [] } = job.read().hand;
   const left = owed.filter((ticket) => !ruled.includes(ticket));

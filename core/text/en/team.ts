@@ -78,6 +78,8 @@ export const team = {
     "The orders that still wait are not cancelled, and are yours now.",
   "Break-even atau trailing stop dari rencana tetap dipasang saat order terisi, selama ZUV terbuka.":
     "The plan's break-even or trailing stop is still set once the order fills, while ZUV is open.",
+  "Break-even atau trailing stop dari rencana tidak dipasang di {tickets}.":
+    "The plan's break-even or trailing stop is not set on {tickets}.",
   "Broker tidak menerima batas waktu untuk order ini. ZUV yang membatalkannya, selama terbuka dan tersambung.":
     "The broker takes no time limit for this order. ZUV cancels it, while it is open and connected.",
   "Posisi ditutup sebelum break-even atau trailing stop dari rencana sempat dipasang.":
