@@ -2,7 +2,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { type CalendarEvent, relativeMinutesText } from "./news.ts";
 import "./banner.css";
 
-/** Warns of the first release that moves prices now; `events` are those of `highImpactSoon`. */
+/** Warns of the nearest release that moves prices now; `events` are those of `highImpactSoon`. */
 export function NewsBanner({ events }: { events: readonly CalendarEvent[] }) {
   const [first] = events;
   if (!first) return null;

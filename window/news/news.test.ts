@@ -17,6 +17,7 @@ test("news matters from an hour before now to three hours ahead, and only of hig
     ({ id: minutes, importance, minutes_from_now: minutes }) as CalendarEvent;
   const events = [at(-61), at(-60), at(10, "moderate"), at(180), at(181)];
   expect(highImpactSoon(events).map(({ id }) => id)).toEqual([-60, 180]);
+  expect(highImpactSoon([at(-20), at(-2), at(3), at(120)]).map(({ id }) => id)).toEqual([3, -2, -20, 120]);
   expect(highImpactSoon(undefined)).toEqual([]);
 });
 

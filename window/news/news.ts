@@ -57,11 +57,15 @@ export function useCountedDown(query: ToolQuery<NewsCalendar>): ToolQuery<NewsCa
   }, [query, passed]);
 }
 
-/** The releases that move prices now: of high importance, from an hour ago to three hours ahead. */
+/** What still comes may move prices more than what came as long ago. */
+const PAST = 30;
+const distance = ({ minutes_from_now: minutes }: CalendarEvent): number => (minutes >= 0 ? minutes : PAST - minutes);
+
+/** The releases that move prices now, the nearest first: of high importance, from an hour ago to three hours ahead. */
 export const highImpactSoon = (events: readonly CalendarEvent[] = []): CalendarEvent[] =>
-  events.filter(
-    ({ importance, minutes_from_now: minutes }) => importance === "high" && minutes >= -60 && minutes <= 180,
-  );
+  events
+    .filter(({ importance, minutes_from_now: minutes }) => importance === "high" && minutes >= -60 && minutes <= 180)
+    .sort((a, b) => distance(a) - distance(b));
 
 export function relativeMinutesText(minutes: number): string {
   const away = Math.abs(minutes);

@@ -9,9 +9,9 @@ function useSlipNews(symbol: string | undefined, account?: string): CalendarEven
   return stale ? [] : highImpactSoon(data?.events);
 }
 
-/** The next release that moves the symbol's price, if there is one about now. */
+/** The nearest release that moves the symbol's price, if there is one about now. */
 export function SlipNews({ symbol, account }: { symbol: string | undefined; account: string | undefined }) {
-  const [next] = useSlipNews(symbol, account);
+  const [next, ...others] = useSlipNews(symbol, account);
   if (!next) return null;
   const { currency, event, minutes_from_now } = next;
   return (
@@ -21,6 +21,7 @@ export function SlipNews({ symbol, account }: { symbol: string | undefined; acco
         when: relativeMinutesText(minutes_from_now),
         event,
       })}
+      {others.length > 0 && ` ${t("(+{n} berita besar lain)", { n: others.length })}`}
     </p>
   );
 }

@@ -22,6 +22,8 @@ export const marketChart = {
   "jenuh jual": "oversold",
 
   // Chart notices, line labels and quick-order results
+  "Garis yang punya alert dihapus, jadi alert itu tidak berbunyi lagi.":
+    "A line with an alert was deleted, so that alert no longer fires.",
   "Berita besar {currency} {n} menit lagi": "High-impact {currency} news in {n} minute{+s}",
   "tiket #{ticket}": "ticket #{ticket}",
   "Rata-rata {side} · {n} posisi · {lot} lot · {pl}": "Average {side} · {n} position{+s} · {lot} lot · {pl}",

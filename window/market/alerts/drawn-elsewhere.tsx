@@ -7,7 +7,7 @@ import { type ChartKindId, chartKindLabel, isPriceChartKind } from "../../base/c
 import { useTool } from "../../base/data/use-tool.ts";
 import { useMarket } from "../context.tsx";
 import { useDrawingEditor } from "../drawings/context.tsx";
-import { setNote } from "../messages.ts";
+import { setNote, setUndoableNote } from "../messages.ts";
 import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
 import { isDrawnElsewhere } from "./choices.ts";
 
@@ -40,7 +40,7 @@ export function DrawnElsewhere({ alert }: { alert: PriceAlert }) {
   );
 }
 
-/** Says so, too, when the chart gets such a scale, or such bars. */
+/** Says so, too, when the chart gets such a scale, or such bars, and when a line that an alert follows is deleted. */
 export function useToldElsewhere(): void {
   const { symbol, brokerSymbol } = useMarket();
   const { drawings } = useDrawingEditor();
@@ -54,7 +54,16 @@ export function useToldElsewhere(): void {
       const here = active.filter((alert) => isOfChart(alert, { symbol, brokerSymbol }));
       if (here.some((alert) => readsCandles(alert, on.kind))) setNote(studiesText(on.kind));
     };
-    const stops = [chartKind.subscribe(tell), priceScale.subscribe(tell)];
+    let before = drawings.list;
+    const tellGone = () => {
+      const gone = before.filter(({ id }) => !drawings.find(id));
+      before = drawings.list;
+      const active = priceAlerts.get().filter(({ state }) => state === "active");
+      if (!gone.some(({ id }) => active.some((alert) => follows(alert, id)))) return;
+      // After the note on what was deleted.
+      queueMicrotask(() => setUndoableNote(t("Garis yang punya alert dihapus, jadi alert itu tidak berbunyi lagi.")));
+    };
+    const stops = [chartKind.subscribe(tell), priceScale.subscribe(tell), drawings.state.subscribe(tellGone)];
     return () => {
       for (const stop of stops) stop();
     };
