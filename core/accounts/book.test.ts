@@ -37,6 +37,7 @@ test("an alias names one account only", () => {
   ] as const)
     expect(() => book.setAlias("Broker-Live:2", alias)).toThrow(problem);
   expect(book.setAlias("Broker-Live:2", "2").alias).toBe("2");
+  expect(book.setAlias("Broker-Live:2", " My  shop ").alias).toBe("My shop");
   expect(accountLabel(book.setAlias(first, ""))).toBe("1 @ Broker-Live");
   expect(() => book.setAlias("x", "y")).toThrow("unknown account x");
   expect(() => book.setColor(first, 10)).toThrow("color: 0 to 9");

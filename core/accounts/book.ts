@@ -205,7 +205,8 @@ export class AccountBook {
 
   setAlias(key: string, alias: string | null | undefined, now = new Date()): KnownAccount {
     this.#known(key);
-    const wanted = alias?.trim() || null;
+    // The window shows several spaces as one.
+    const wanted = alias?.trim().replace(/\s+/g, " ") || null;
     if (wanted) this.#checkAlias(key, wanted);
     tx(this.#db, () => {
       this.#noteName(key, wanted, now);

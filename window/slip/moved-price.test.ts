@@ -89,3 +89,12 @@ test.each([
   };
   expect(found && { ...found, ...rounded }).toEqual(moved);
 });
+
+test("where a unit of price is worth less the higher it stands, the results go by the price at which its worth was told", () => {
+  const euro = { symbol: "EURUSD", currency_base: "EUR", currency_profit: "USD" };
+  const preview = { about: { ...about, ...euro }, bid: 1.2, ask: 1.2001, entry_price: 1.2001, sl: 1.15 };
+  const quote = gold({ ...euro, bid: 1.2045, ask: 1.2046 });
+  const worth = { value_per_1_price_move: 20_000 / 1.2 };
+  const moved = movedPrice({ ...preview, ...worth } as Partial<SlipPreview> as SlipPreview, quote, "EUR");
+  expect(moved?.atStop).toBeCloseTo((-0.0546 * 20_000) / 1.15, 2);
+});

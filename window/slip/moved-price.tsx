@@ -56,8 +56,10 @@ export function movedPrice(preview: SlipPreview, quote: Quote, currency: string)
   if (!isWorse && Math.abs(worse) <= MOVED_SPREADS * spread) return undefined;
 
   const perPrice = first ? moneyPerPrice(quote, first.volume) : orNaN(value_per_1_price_move);
+  // What a unit of price is worth may hang on the price at which that was worked out.
+  const facts = first ? quote : { ...quote, bid: preview.bid ?? bid };
   const resultAt = (level: number, ofGrid: number) => {
-    const worth = perPrice * worthAt(orNaN(level), quote, currency);
+    const worth = perPrice * worthAt(orNaN(level), facts, currency);
     return first ? ofGrid - worse * worth : (level - price) * direction * worth;
   };
   const gone = passedOrders(preview, quote);

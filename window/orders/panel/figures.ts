@@ -1,7 +1,7 @@
 import { type MoneyFacts, moneyPerPriceAt } from "../../../core/analysis/money-per-price.ts";
 import { round } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
-import { profitSum } from "../../closing/close-ask.ts";
+import { PROFIT_FILTERS, profitSum } from "../../closing/close-ask.ts";
 import type { ListedPosition } from "../../closing/position-rules.ts";
 
 /**
@@ -49,7 +49,7 @@ export function listFigures(
     floating: round(profitSum(open)),
     closable,
     winners: closable.filter(({ profit }) => profit > 0),
-    losing: closable.filter(({ profit }) => profit < 0).length,
+    losing: closable.filter(PROFIT_FILTERS.lose).length,
     locked: open.length - closable.length,
   };
 }
