@@ -281,6 +281,8 @@ export const positionCloser = z.object({
   ticket: z.int(),
   /** As MT5 gives it: "SL", "CLIENT" and others. */
   reason: z.string(),
+  /** Of a position that has closed in parts, what went so. */
+  lot: z.number().optional(),
   /** It was closed from here. */
   own: z.boolean().optional(),
   /** The AI that had prepared that (`lastingName`, or its seat). */

@@ -468,7 +468,8 @@ test("what waits on an account can be seen from another, ends with its removal, 
   const { id } = await call("schedule_task", { prompt: "look at silver", in_minutes: 60, account: REAL });
   await call("update_task", { id, paused: true });
   const tasks = { scheduled_tasks: 1, paused_tasks: 1 };
-  const counts = { conditional_orders: 1, kept_by_mt5: 1, watches: 1, ...tasks, team_cases: 1, live_cases: [1] };
+  const cases = { team_cases: 1, unsent_cases: 1, live_cases: [1] };
+  const counts = { conditional_orders: 1, kept_by_mt5: 1, watches: 1, ...tasks, ...cases };
   expect((await call("list_automations", { account: DEMO })).armed).toEqual([{ account: REAL, ...counts }]);
 
   await real.offline();

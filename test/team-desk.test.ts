@@ -52,6 +52,26 @@ describe("sending", () => {
     });
   });
 
+  test("a case is told as one that may still send an order until it has, and not at all once it is reviewed", async () => {
+    const { approved, call, desk, terminal } = await teamCore();
+    const id = await approved(LIMIT);
+    const armed = async () => (await call("list_automations")).armed;
+    expect(await armed()).toMatchObject([{ team_cases: 1, unsent_cases: 1 }]);
+    for (const [price, status] of [
+      [2000, "waiting_entry"],
+      [1994, "active"],
+    ] as const) {
+      terminal.setPrice("XAUUSD", price);
+      if (status === "waiting_entry") await desk.execute(id);
+      expect((await desk.track(id)).status).toBe(status);
+      const [{ team_cases, unsent_cases }] = await armed();
+      expect([team_cases, unsent_cases]).toEqual([1, undefined]);
+    }
+    terminal.setPrice("XAUUSD", 1980);
+    await vi.waitUntil(async () => (await desk.track(id)).status === "reviewing");
+    expect(await armed()).toEqual([]);
+  });
+
   test("after a kill, the case alone tells of its order, also of one that its user has sent", async () => {
     const { approved, desk, terminal, opens, rt, key } = await teamCore();
     const id = await approved();
@@ -1358,6 +1378,20 @@ describe("an open position", () => {
       expect(team.notes(id).at(-1)).toMatchObject({ kind: "closed", data: { closers } });
     },
   );
+
+  test("that has closed in parts tells how many lots went in which way", async () => {
+    const { id, desk, terminal, positions, team } = await active({ tps: [2050] });
+    const [{ ticket, volume }] = positions;
+    terminal.close(ticket, 0.01);
+    await desk.track(id);
+    terminal.setPrice("XAUUSD", 1990);
+    await vi.waitUntil(async () => (await desk.track(id)).outcome === "executed");
+    const closers = [
+      { ticket, reason: "CLIENT", lot: 0.01 },
+      { ticket, reason: "SL", lot: Math.round(100 * volume - 1) / 100 },
+    ];
+    expect(team.notes(id).at(-1)).toMatchObject({ kind: "closed", data: { closers } });
+  });
 
   test("that its guard's close leaves open in part says so", async () => {
     const { id, terminal, asGuard, told } = await active();

@@ -7,6 +7,7 @@ import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
 import { remember } from "../team/moves/order.ts";
 import { end } from "../team/moves/turns.ts";
+import { atBroker } from "../team/readings.ts";
 import { ct } from "../text/ct.ts";
 
 /** What waits or runs by itself on one account. */
@@ -28,6 +29,8 @@ export interface Armed {
   team_cases: number;
   /** Those of them with an open position, which can't be cancelled. */
   guarding_cases?: number;
+  /** Those of them that may still send an order. What others have sent is among the broker's orders and positions. */
+  unsent_cases?: number;
   /** The numbers of those that began in LIVE: their orders, and the closes of what they guard, are real once it is back. */
   live_cases?: number[];
   /** The positions whose stop the broker has refused so far: the program tries again and again, but not in simulation. */
@@ -42,7 +45,7 @@ export interface Armed {
 }
 
 function begunLive(cases: readonly TeamCase[], account: string): number[] | undefined {
-  const own = cases.filter((one) => one.account === account && !one.simulated && one.status !== "reviewing");
+  const own = cases.filter((one) => one.account === account && !one.simulated);
   return own.length > 0 ? own.map(({ id }) => id) : undefined;
 }
 
@@ -102,7 +105,8 @@ function unheardOf(rt: Runtime, account: string, pending: readonly ConditionalRo
 /** The accounts on which anything waits or runs, and removed ones whose expert goes by the mode, or the pause, of before. */
 export function armedAccounts(rt: Runtime): Armed[] {
   const watches = rt.watches.switchedOn();
-  const cases = rt.team.running();
+  // A review only looks back on what is over.
+  const cases = rt.team.running().filter(({ status }) => status !== "reviewing");
   const removed = cancelledInExperts(rt).flatMap(({ account }) => account ?? []);
   return [...new Set([...rt.accounts.keys(), ...removed])]
     .map((account) => {
@@ -122,6 +126,7 @@ export function armedAccounts(rt: Runtime): Armed[] {
         paused_tasks: tasksOf(rt, account, "paused").length || undefined,
         team_cases: count(cases),
         guarding_cases: count(cases.filter(({ status }) => status === "active")) || undefined,
+        unsent_cases: count(cases.filter((one) => !one.simulated && !atBroker(one))) || undefined,
         live_cases: begunLive(cases, account),
         positions_without_stop: withoutStop(rt, account),
         ...whileAway(rt, account, pending),

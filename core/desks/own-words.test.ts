@@ -242,7 +242,21 @@ test.each<[string, number[]]>([
 });
 
 test("a preference tells its lot beside vague words, and nothing by how it wants risks shown", () => {
-  const asked = (preference: string) => askedSize(sizeWords(guardOf(preference), []));
+  const asked = (preference: string) => askedSize(sizeWords(guardOf(preference), [], ["XAUUSD"]));
   expect(asked("0,01 lot saja, jangan besar-besar")).toMatchObject({ lot: 0.01, isVague: false });
   expect(asked("Jawab singkat, tunjukkan risiko dalam dolar")).toBeUndefined();
+});
+
+test.each([
+  ["Never more than 0.02 lot of gold.", ["XAUUSD"]],
+  ["Untuk emas maksimal 0,02 lot", ["XAUUSD"]],
+  ["I'd like at most 0.02 lot on XAUUSD", ["XAUUSD"]],
+  ["Never more than 0.02 lot.", ["XAUUSD", "BTCUSD"]],
+  ["Never more than 0.02 lot on gold and bitcoin", ["XAUUSD", "BTCUSD"]],
+  ["Never more than 0.02 lot, even on gold", ["XAUUSD", "BTCUSD"]],
+  ["Max 0.02 lot on all my trades, gold too", ["XAUUSD", "BTCUSD"]],
+  ["Maksimal 0,02 lot, terutama emas", ["XAUUSD", "BTCUSD"]],
+])("the preference %j tells the lot of %j", (preference, symbols) => {
+  const lotOf = (symbol: string) => askedSize(sizeWords(guardOf(preference), [], [symbol]))?.lot;
+  expect(["XAUUSD", "BTCUSD"].filter((symbol) => lotOf(symbol) === 0.02)).toEqual(symbols);
 });

@@ -99,9 +99,19 @@ const TELLS =
 /** Within this factor of the market, "ask me above 2000 dollars" may tell a price. */
 const NEAR = 2;
 
-/** All that may say something of the size of a desk's orders. */
-export function sizeWords(guard: TradeGuard, said: readonly string[]): string {
-  const sentences = standingOn(guard).flatMap((text) => text.split(/[.;!?](?=\s)|\n/));
+/** "Never more than 0.02 lot, even on gold" and "0.02 lot, because gold moves fast" are about all instruments. */
+const OF_ALL =
+  /\b(?:(?<!at )all|(?<=\S )also|too(?= ?(?:$|[^\w ]))|even|especially|mostly|including|(?<!(?:'d|would) )like|same|because|semua|juga|bahkan|apalagi|terutama|termasuk|seperti|karena)\b/;
+
+/** All that may say something of the size of a desk's orders on these symbols. */
+export function sizeWords(guard: TradeGuard, said: readonly string[], symbols: readonly string[]): string {
+  const isMeant = (sentence: string) => {
+    const plain = spelled(sentence.trim());
+    return OF_ALL.test(plain) || symbols.some((symbol) => concerns(plain, aimAt({ symbol })));
+  };
+  const sentences = standingOn(guard)
+    .flatMap((text) => text.split(/[.;!?](?=\s)|\n/))
+    .filter(isMeant);
   const sizes = sentences.map((one) =>
     // "Over 20 dollars, ask me" says it in both of its clauses.
     askedSize(one)?.asksAbove
@@ -123,9 +133,9 @@ export async function sizeAsked(
   { broker, guard }: Pick<TradingAccount, "broker" | "guard">,
   said: readonly string[],
   { equity, currency }: Pick<AccountInfo, "equity" | "currency">,
-  { volume_min, bid }: Pick<SymbolInfo, "volume_min" | "bid">,
+  { symbol, volume_min, bid }: Pick<SymbolInfo, "symbol" | "volume_min" | "bid">,
 ): Promise<AskedSize | undefined> {
-  const asked = askedSize(sizeWords(guard, said));
+  const asked = askedSize(sizeWords(guard, said, [symbol]));
   if (!asked) return undefined;
   const units = (of: string) => (of === currency ? 1 : of === "USD" ? unitsPerUsd(currency) : undefined);
   const shares = Object.entries(asked.money ?? {}).map(

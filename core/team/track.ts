@@ -437,14 +437,20 @@ function isClosedByUser(job: Job, { hand }: SentCase, deals: readonly Deal[]): b
 
 /** What has closed each position, as far as the broker and the audit log tell it. */
 function closersOf({ guard }: Job, { account }: SentCase, deals: readonly Deal[]): PositionCloser[] {
-  const closers = inTimeOrder(deals.filter(isClosing)).flatMap((deal): PositionCloser[] => {
+  const closing = inTimeOrder(deals.filter(isClosing));
+  const closers = closing.flatMap((deal): PositionCloser[] => {
     const { position_id: ticket } = deal;
     const reason = closedFor(deal);
-    if (reason !== "EXPERT") return reason ? [{ ticket, reason }] : [];
-    const ais = guard.audit.closersOf(account, ticket, true);
-    if (ais.length === 0) return [{ ticket, reason }];
+    if (!reason) return [];
+    const parts = closing.filter(({ position_id }) => position_id === ticket);
+    const alike = parts.filter((part) => closedFor(part) === reason);
+    const closer = { ticket, reason, ...(alike.length < parts.length && { lot: lotsOf(alike) }) };
+    const ais = reason === "EXPERT" ? guard.audit.closersOf(account, ticket, true) : [];
+    if (ais.length === 0) return [closer];
     const by_user = guard.audit.isClosedByPress(account, ticket) || undefined;
-    return ais.map((ai) => ({ ticket, reason, own: true, ...(ai ? { ai } : by_user && { by_user }) }));
+    // Which of several has closed how much isn't known.
+    const own = ais.length > 1 ? { ticket, reason, own: true } : { ...closer, own: true };
+    return ais.map((ai) => ({ ...own, ...(ai ? { ai } : by_user && { by_user }) }));
   });
   return closers.filter((one, at) => closers.findIndex((other) => isDeepStrictEqual(one, other)) === at);
 }

@@ -69,7 +69,7 @@ function heldFor(rt: Runtime, watch: Watch): SizeHeld | null {
   const entry = entryNow(watch);
   const guard = rt.accounts.get(watch.account ?? "")?.guard;
   const said = wordsTo(watch);
-  const words = guard ? sizeWords(guard, said) : said.join("\n");
+  const words = guard ? sizeWords(guard, said, watch.config.symbols) : said.join("\n");
   return (entry !== "ask" && sizeHeld(words, entry === "team" ? undefined : watch.config)) || null;
 }
 

@@ -96,7 +96,7 @@ export function waitingAfter<Order extends Pick<Pending, "team_case_tickets">>(
  * a `symbol`, only what waits there was counted.
  */
 export function mayOpenText(orders: number, armed: Partial<Armed> = {}, alerts = 0, symbol?: string): string {
-  const what = waitingText(orders, armed, alerts);
+  const what = waitingText(orders, { ...armed, team_cases: armed.unsent_cases }, alerts);
   return joined(
     " ",
     what &&

@@ -81,7 +81,10 @@ test("whoever cancels all pending orders reads what still waits", () => {
   expect(leftWaitingText(["order 11", "order 13"], orders, { conditional_orders: 1, scheduled_tasks: 2 })).toBe(
     "Masih menunggu dan bisa membuka posisi: order pending 1, order bersyarat 1, tugas terjadwal 2. Order bersyarat dibatalkan di Otomasi.",
   );
-  expect(leftWaitingText(["order 11", "order 12", "order 13"], orders, undefined)).toBe("");
+  const all = ["order 11", "order 12", "order 13"];
+  expect(leftWaitingText(all, orders, { team_cases: 3, unsent_cases: 1 })).toContain(": peluang Tim 1.");
+  // The team has sent its orders, which count by themselves.
+  expect(leftWaitingText(all, orders, { team_cases: 1 })).toBe("");
   const open = (...tickets: number[]) => tickets.map((ticket) => ({ ticket }));
   const closes = { tickets: [11, 12], left_out_tickets: [10] };
   expect([open(10, 11, 12), open(10, 14)].map((now) => openedBeside(closes, now))).toEqual([0, 1]);

@@ -3,6 +3,7 @@ import { dealCloseReason } from "../../shared/deal-reason.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
 import { level, type PositionCloser, positionCloser, type TeamNoteKind, type TeamPlan } from "../../shared/team.ts";
+import { lotText } from "../base/format.ts";
 import { lacksRule, type ShownCase } from "./cases.ts";
 import { type Actor, AUTO_ROLES } from "./roles.ts";
 import {
@@ -99,13 +100,14 @@ export function sentLot({ notes }: ShownCase): number | undefined {
 
 /** In the words of the account's events; with the tickets where not all were closed alike. */
 function closerTags(closers: readonly PositionCloser[] = []): string[] {
-  const told = closers.map(({ ticket, reason, own, ai, by_user }) => {
-    if (by_user) return { ticket, how: t("Anda tutup di ZUV") };
+  const told = closers.map(({ ticket, reason, lot, own, ai, by_user }) => {
     const from = ai && t("dari {ai}", { ai: senderText(ai, getLang()) });
-    return { ticket, how: [dealCloseReason(reason, true, own), from].filter(Boolean).join(", ") };
+    const by = by_user ? t("Anda tutup di ZUV") : [dealCloseReason(reason, true, own), from].filter(Boolean).join(", ");
+    return { ticket, how: lot && by ? `${lotText(lot)} lot ${by}` : by };
   });
   const alike = new Set(told.map(({ how }) => how));
-  return alike.size > 1 ? told.map(({ ticket, how }) => `#${ticket}: ${how}`) : [...alike].filter(Boolean);
+  const isOne = new Set(told.map(({ ticket }) => ticket)).size === 1;
+  return alike.size > 1 && !isOne ? told.map(({ ticket, how }) => `#${ticket}: ${how}`) : [...alike].filter(Boolean);
 }
 
 /** None where the stored text is all that there is to say. */

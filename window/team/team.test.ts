@@ -284,6 +284,17 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
     { tags: ["#7: kena TP", expect.stringMatching(/^#8: ditutup ZUV, dari .*Claude/), "#9: Anda tutup di ZUV"] },
   ],
   [
+    "app",
+    "closed",
+    {
+      closers: [
+        { ticket: 7, reason: "CLIENT", lot: 0.01 },
+        { ticket: 7, reason: "TP", lot: 0.03 },
+      ],
+    },
+    { tags: ["0,01 lot ditutup manual di MT5", "0,03 lot kena TP"] },
+  ],
+  [
     "guard",
     "guard",
     { action: "moved_stop", sl: 1995 },
