@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { isFor } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import { PAPER_RULES, paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
@@ -267,7 +269,7 @@ test("an AI doesn't send by itself what lets the day's loss pass its limit at th
   const order = paper.wait({ volume: 0.1, price_open: 1990, sl: 1988 });
   const members = [1998, 1999].map((sl) => paper.hold({ sl, comment: "ZUV grid 1" }));
   const byUser = paper.hold({ own: false, sl: 1998 });
-  type Preview = () => Promise<{ confirm_token: string }>;
+  type Preview = () => Promise<{ confirm_token: string; why?: readonly Reason[] }>;
   const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
   const loosening: Preview[] = [
     () => guard.previewModify(position.ticket, 0),
@@ -279,7 +281,8 @@ test("an AI doesn't send by itself what lets the day's loss pass its limit at th
     () => guard.previewBulkAction({ action: "clear_sl" }),
   ];
   const refused = async (preview: Preview) => {
-    const { confirm_token } = await byAi(preview);
+    const { confirm_token, why } = await byAi(preview);
+    expect(isFor(why, "user_loosens_stop", "moves_users_level")).toBe(true);
     await expect(byAi(() => guard.confirm(confirm_token))).rejects.toThrow(/so only (the user|they) can/);
     return confirm_token;
   };

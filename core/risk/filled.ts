@@ -23,7 +23,7 @@ import type { TradeGuard } from "./guard.ts";
 import { lossInUsd } from "./loss.ts";
 import { mended, setMissing, untried, wasLeftOut, whyClosed } from "./missing-levels.ts";
 import type { StoredPreview } from "./open-previews.ts";
-import { closing, isPart } from "./own-closes.ts";
+import { closedBefore, closing, isPart } from "./own-closes.ts";
 import { unclosed } from "./ownership.ts";
 import { oppositeWarnings } from "./previews/beside.ts";
 import type { NewOrder } from "./previews/new-order.ts";
@@ -358,10 +358,11 @@ export async function noteConfirmed(
   const closed = ofAi.flatMap(({ request, held }) =>
     request.action === "close" && isPart(request, held) ? [] : closing(request),
   );
+  const gone = [...closedBefore(result), ...(result.steps ?? []).flatMap((step) => step.gone ?? [])];
   const [filled, rests, alone] = await Promise.all([
     noteFilled(guard, carried),
     waitingRests(guard, closed),
-    lookBriefly(guard, "what a close has left open by itself", () => leftUnhedged(guard, ofAi)),
+    lookBriefly(guard, "what a close has left open by itself", () => leftUnhedged(guard, ofAi, gone)),
   ]);
   const why = [
     ...(result.steps && goBack.length > 0 ? [because("auto_stops_move_back", { n: goBack.length })] : goBack),

@@ -375,15 +375,16 @@ describe("AI callers", () => {
   });
 
   test.each([
-    [5, undefined, true],
-    [5.1, undefined, false],
-    [-9, undefined, true],
-    [5.1, 1900, true],
-  ])("buy without a stop only near the price that was agreed to: moved by %d, SL %s", async (moved, sl, goes) => {
+    [5, undefined, "mcp", true],
+    [5.1, undefined, "mcp", false],
+    [-9, undefined, "mcp", true],
+    [5.1, 1900, "mcp", false],
+    [5.1, 1900, "user", true],
+  ])("buy only near the price that was agreed to: moved by %d, SL %s, sent by %s", async (moved, sl, as, goes) => {
     const { guard, paper } = paperGuard();
     const { confirm_token } = await asAi(() => guard.previewOpen({ ...buy, sl }));
     Object.assign(paper.gold, { bid: paper.gold.bid + moved, ask: paper.gold.ask + moved });
-    const confirmed = asAi(() => guard.confirm(confirm_token));
+    const confirmed = begin(callerNamed(as), () => guard.confirm(confirm_token));
     if (goes) await confirmed;
     else await expect(confirmed).rejects.toThrow("since the preview, which is more than max_deviation_points");
     expect(paper.sent.length > 0).toBe(goes);

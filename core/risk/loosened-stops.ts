@@ -218,3 +218,13 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   const beyond = beyondDay(limits, then, after, true);
   return beyond.length > 0 ? [...beyond, alone] : [];
 }
+
+/**
+ * Tells an AI in the preview that the day's limit leaves these changes to its user, before it asks them for a yes. What the day
+ * would lose, and whose stop it is, stands there anyway.
+ */
+export async function userSendsWarnings(guard: TradeGuard, requests: readonly TradeRequest[]): Promise<Reason[]> {
+  // What can't be read keeps no slip from its user.
+  const why = await loosenedProblems(guard, requests).catch(() => []);
+  return why.filter((reason) => isFor([reason], "user_loosens_stop"));
+}

@@ -22,6 +22,10 @@ export function closing(request: TradeRequest): number[] {
   return request.action === "close" ? [request.ticket] : [];
 }
 
+/** Of a close of several: those that a stop, or their user in MT5, had closed before. */
+export const closedBefore = ({ skipped }: TradeReply): number[] =>
+  Array.isArray(skipped) ? skipped.flatMap(({ ticket, reason }) => (reason === "gone" ? ticket : [])) : [];
+
 /** Whether an event tells of a close that somebody has asked for, but not here. */
 export const isCloseOfOthers = ({ event, entry, reason, closed_here }: EaEvent): boolean =>
   event === "deal" && entry !== "IN" && !closed_here && wasAskedFor({ reason: String(reason) });

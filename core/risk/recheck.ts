@@ -26,6 +26,7 @@ import {
   spreadProblems,
   symbolAllowed,
 } from "./checks.ts";
+import { isUsersYes } from "./declined.ts";
 import { entryPrice } from "./entry-price.ts";
 import type { TradeGuard } from "./guard.ts";
 import { partsJustClosed } from "./just-closed.ts";
@@ -105,22 +106,23 @@ export async function recheckOpen(guard: TradeGuard, request: OpenRequest, previ
 /**
  * An AI's user has agreed to the loss and the gain that the preview showed, maybe minutes ago. When the price has run away
  * from the stop, or most of the way to the target, they are asked again; who presses the button in the slip sees for
- * themselves. Without a stop they have agreed to the price alone.
+ * themselves. So they are where an order at the market would open beyond the price deviation. Lots from a risk and a desk's
+ * plan have a worst price of their own.
  */
 export async function recheckAgreed({ broker, limits }: TradeGuard, preview: StoredPreview): Promise<Reason[]> {
-  const { request, entry } = preview;
+  const { request, entry, worst } = preview;
   if (!byAi() || request.action !== "open" || !entry) return [];
   const { symbol, side, type, sl, tp } = request;
   if (type !== "market" && !(sl || tp)) return [];
   const info = await broker.checked.getSymbolInfo(symbol);
   const now = side === "BUY" ? info.ask : info.bid;
-  if (type === "market" && !sl && leftClickProblems(limits, { side, clicked_price: entry }, info).length > 0) {
-    return [because("price_left_preview", { before: entry, now })];
-  }
   const times = sl ? fixed((now - sl) / (entry - sl), 1) : 0;
   if (times >= MOST_TIMES) return [because("loss_grown", { before: entry, now, times })];
   const left = tp ? (tp - now) / (tp - entry) : 1;
-  return left * MOST_TIMES <= 1 ? [because("gain_shrunk", { before: entry, now, tp: tp! })] : [];
+  if (left * MOST_TIMES <= 1) return [because("gain_shrunk", { before: entry, now, tp: tp! })];
+  const isHeld = type === "market" && !worst && !isUsersYes();
+  const hasLeft = isHeld && leftClickProblems(limits, { side, clicked_price: entry }, info).length > 0;
+  return hasLeft ? [because("price_left_preview", { before: entry, now })] : [];
 }
 
 /**

@@ -4,7 +4,7 @@ import type { Bundle } from "./bundles/bundle.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing } from "./own-closes.ts";
 
-type Confirmed = StoredPreview | Bundle;
+type Confirmed = StoredPreview | Pick<Bundle, "legs">;
 
 /** All steps of a bundle are of one kind. */
 export const previewsOf = (confirmed: Confirmed) =>

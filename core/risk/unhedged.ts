@@ -29,12 +29,20 @@ export async function unhedgedWarnings(guard: TradeGuard, closing: ReadonlyMap<n
   return [...loosened.map((hedge) => because("hedge_loosened", hedge)), ...(await Promise.all(margins)).flat()];
 }
 
-/** What these closes have left open by itself, by all that is open now. Where an AI sent them, its user is told as well. */
-export async function leftUnhedged({ broker, opts }: TradeGuard, closes: readonly StoredPreview[]): Promise<Reason[]> {
-  const held = closes.flatMap(({ request, symbol, held, heldEach }) => {
+/**
+ * What these closes have left open by itself, by all that is open now. Where an AI sent them, its user is told as well. `gone`:
+ * what others had closed before.
+ */
+export async function leftUnhedged(
+  { broker, opts }: TradeGuard,
+  closes: readonly StoredPreview[],
+  gone: readonly number[],
+): Promise<Reason[]> {
+  const previewed = closes.flatMap(({ request, symbol, held, heldEach }) => {
     const each = [...(heldEach?.of ?? [])].map(([ticket, one]) => ({ ticket, ...one }));
     return request.action === "close" && held ? [{ ticket: request.ticket, symbol, ...held }] : each;
   });
+  const held = previewed.filter(({ ticket }) => !gone.includes(ticket));
   if (held.length === 0) return [];
   const open = await broker.getPositions();
   const isHeld = ({ ticket }: Position) => held.some((one) => one.ticket === ticket);

@@ -51,6 +51,14 @@ test("an AI that has closed what held a position, and its user, are told that it
   terminal.setPrice("GBPUSD", 1.371, 10);
   expect((await call("confirm_trade", { confirm_token: preview.confirm_token })).result).toMatchObject({ why: alone });
   expect(await call("close_all_now")).not.toHaveProperty("result.why");
+
+  // Its user was first.
+  const [closing, closed] = [hedge(), hedge()[1]];
+  const last = await call("preview_close_positions", { tickets: [...closing, closed] });
+  for (const one of [closing[1], closed]) terminal.close(one);
+  const { result } = await call("confirm_trade", { confirm_token: last.confirm_token });
+  expect(result.sent).toHaveLength(1);
+  expect(result).not.toHaveProperty("why");
   await core.stop();
 });
 

@@ -39,6 +39,21 @@ test.each<[string, object, RegExp | undefined]>([
     { about: { action: "close", ticket: 7 }, order: "CLOSE 0.05 of SELL 0.05 GBPJPY (ticket 7)", volume: 0.05 },
     /#7 tadi SELL, sekarang BUY/,
   ],
+  [
+    "a close of several that have closed",
+    { about: { action: "close_many" }, held: [{ ticket: 5 }, { ticket: 6 }] },
+    /tidak ditemukan/,
+  ],
+  [
+    "a change of a grid that has closed",
+    { about: { action: "grid_modify" }, grid_id: 12, steps: ["position 5", "order 6"] },
+    /^Grid 12 tidak punya posisi terbuka atau order menunggu/,
+  ],
+  [
+    "a change of one of which something is left",
+    { about: { action: "grid_modify" }, grid_id: 12, steps: ["position 5", "order 8"] },
+    undefined,
+  ],
   ["a new order", { about: { action: "open" } }, undefined],
 ])("%s", (_, preview, text) => {
   const told = goneText(preview as SlipPreview, positions, orders);

@@ -3,6 +3,7 @@ import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { filledInPart } from "../../shared/refusals/filled-in-part.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { joined } from "../base/joined.ts";
 import { ticketsText } from "./figures.ts";
@@ -16,7 +17,7 @@ type Subject = "position" | "positions" | "order" | "orders";
 function subjectOf({ about, ...preview }: SlipPreview): Subject | undefined {
   const { action, ticket } = about;
   if (preview.held) return "positions";
-  if (!ticket) return deedOf({ about }) === "cancel" && preview.steps ? "orders" : undefined;
+  if (!ticket) return preview.steps && (deedOf({ about }) === "cancel" ? "orders" : "positions");
   if (action === "cancel" || action === "modify_order") return "order";
   return ["close", "modify", "auto"].includes(action) ? "position" : undefined;
 }
@@ -36,6 +37,7 @@ export function goneText(
       return why && toUser(why);
     }
     case "positions": {
+      if (isAllGone(preview, positions, orders)) return toUser(allGone(preview));
       const why = positions.flatMap((one) => lastsNot(preview, one) ?? []);
       return why.length > 0 ? why.map(toUser).join(" ") : undefined;
     }
@@ -68,6 +70,11 @@ export function goneText(
       return undefined;
   }
 }
+
+const allGone = ({ grid_id: grid, grid_action }: SlipPreview): Reason =>
+  grid
+    ? because(grid_action === "close" ? "grid_without_positions" : "grid_gone", { grid })
+    : because("positions_gone");
 
 /** Nothing of what a yes is about is open or waits any more. */
 export const isAllGone = (

@@ -7,10 +7,10 @@ import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { usersLevelsMoved } from "../loosened-stops.ts";
+import { userSendsWarnings, usersLevelsMoved } from "../loosened-stops.ts";
 import type { StoredPreview } from "../open-previews.ts";
 import { goneOrder, mayManage, missingEntry } from "../ownership.ts";
-import { ticketsOf } from "../turns.ts";
+import { requestsOf, ticketsOf } from "../turns.ts";
 import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 import { bracketsWithin, comingOf, type GridsEnd, noteListed, waitsAs } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
@@ -87,6 +87,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),
     ...usersLevelsMoved(previews),
+    ...(await userSendsWarnings(guard, requestsOf({ legs }))),
     ...still.warnings,
     ...new Map(once.map((reason) => [toAi(reason), reason])).values(),
   ];

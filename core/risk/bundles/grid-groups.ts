@@ -11,11 +11,12 @@ import { stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
 import { lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
-import { usersLevelsMoved } from "../loosened-stops.ts";
+import { userSendsWarnings, usersLevelsMoved } from "../loosened-stops.ts";
 import { mayManage } from "../ownership.ts";
 import type { Levels } from "../previews/prepared.ts";
 import { removedLevelWarnings } from "../removed-levels.ts";
 import { soon } from "../soon.ts";
+import { requestsOf } from "../turns.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed } from "../volume.ts";
 import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
@@ -122,7 +123,10 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   const leaves = kept.length > 0 ? because("grid_orders_keep_levels", { tickets: kept }) : undefined;
   warnings.unshift(...(await brokerAwayWarnings(guard)), ...(leaves ? [leaves] : []));
   warnings.push(...movedByRules(previews), ...usersLevelsMoved(previews));
-  if (action === "modify") warnings.push(...removedLevelWarnings([...going.positions, ...going.orders], levels));
+  if (action === "modify") {
+    warnings.push(...removedLevelWarnings([...going.positions, ...going.orders], levels));
+    warnings.push(...(await userSendsWarnings(guard, requestsOf({ legs }))));
+  }
   if (action === "modify" && levels.tp !== undefined && grid.basket_profit) {
     const { currency } = await guard.broker.getAccount();
     warnings.push(because("grid_target_stays", { target: grid.basket_profit, currency }));

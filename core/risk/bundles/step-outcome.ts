@@ -4,6 +4,7 @@ import type { Reason } from "../../../shared/refusals/wording.ts";
 import { type Problem, problemOf } from "../../../shared/result.ts";
 import type { TradeReply, TradeRequest } from "../../bridge/records.ts";
 import type { ConfirmResult } from "../confirm.ts";
+import { closedBefore } from "../own-closes.ts";
 import { ticketsOf } from "../turns.ts";
 import { changesLevels, positionsLabel } from "./bundle.ts";
 
@@ -116,11 +117,10 @@ export function answeredStep(
   return { ...step, ...withoutGone(request, result) };
 }
 
-/** Of positions that were to close together, some may have been closed before: by a stop, or by their user in MT5. */
-function withoutGone(request: TradeRequest | undefined, { skipped }: TradeReply): Partial<BundleStep> {
-  if (request?.action !== "close_many" || !Array.isArray(skipped)) return {};
-  const gone: number[] = skipped.flatMap(({ ticket, reason }) => (reason === "gone" ? ticket : []));
-  if (gone.length === 0) return {};
+/** Of positions that were to close together, some may have been closed before. */
+function withoutGone(request: TradeRequest | undefined, result: TradeReply): Partial<BundleStep> {
+  const gone = closedBefore(result);
+  if (request?.action !== "close_many" || gone.length === 0) return {};
   const closed = request.tickets
     .split(",")
     .map(Number)

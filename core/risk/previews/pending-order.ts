@@ -13,7 +13,7 @@ import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.t
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
-import { usersLevelWarnings } from "../loosened-stops.ts";
+import { userSendsWarnings, usersLevelWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
 import { inDigits } from "../off-tick.ts";
@@ -91,12 +91,13 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const to = { sl: moved.sl, from: moved.entry };
   const movesAway = price !== undefined && Math.abs(price - moved.sl) > Math.abs(order.price_open - order.sl) + NOISE;
   const isWider = moved.sl > 0 && (movesAway || (sl !== undefined && loosens(order, sl)));
-  const [joining, ofUser, broker_check, early, ofDay] = await Promise.all([
+  const [joining, ofUser, broker_check, early, ofDay, userSends] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, order),
     usersLevelWarnings(guard, order, change),
     brokerCheck(guard, request, symbol),
     isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
     isWider && !ofGrid ? widenedStopWarnings(guard, currency, info, [ticket], { sl: moved.sl, from: price }) : [],
+    ofGrid ? [] : userSendsWarnings(guard, [request]),
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
   const far = farLevelWarnings(info, { price, sl, tp }, moved.entry);
@@ -109,6 +110,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
     ...inSpread,
     ...early,
     ...ofDay,
+    ...userSends,
     ...far,
     ...takeoverWarnings(guard, order, sl),
   ];

@@ -29,7 +29,7 @@ import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { partsJustClosed } from "../just-closed.ts";
 import { closeDeviation } from "../limits.ts";
-import { usersLevelWarnings } from "../loosened-stops.ts";
+import { userSendsWarnings, usersLevelWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
@@ -252,7 +252,7 @@ export async function prepareModify(
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const at = resultOf(position, info, currency);
-  const [broker_check, commission, ofUser, early, ofDay, ofRest] = await Promise.all([
+  const [broker_check, commission, ofUser, early, ofDay, ofRest, userSends] = await Promise.all([
     brokerCheck(guard, request, symbol),
     // Of several that change together, nobody reads each result.
     closingCommission(guard, [position], !byAi() || ofGrid === true || rules !== undefined),
@@ -261,6 +261,7 @@ export async function prepareModify(
     sl && !ofGrid && loosens(position, sl) ? widenedStopWarnings(guard, currency, info, [ticket], { sl }) : [],
     // The orders of a grid are changed with it.
     ofGrid ? [] : restWarnings(guard, position, levels, info, currency),
+    ofGrid || rules ? [] : userSendsWarnings(guard, [request]),
   ]);
   const rule =
     sl === undefined ? undefined : (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);
@@ -272,6 +273,7 @@ export async function prepareModify(
     ...ofUser,
     ...removedLevelWarnings([position], levels),
     ...(back?.isNow ? [] : ofStop),
+    ...userSends,
     ...(sl && loosens(position, sl) ? ownHandWarnings(guard, position, sl, currency, info) : []),
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, position, sl),
