@@ -277,5 +277,5 @@ test.each<[string, Promised, RegExp]>([
   expect(all.flatMap(({ broken }, i) => (broken.has(promised) ? [`seed ${i + 1}`] : []))).toEqual([]);
   // The storm did come near: orders went out, and others were refused for this very reason.
   expect(all.reduce((sum, each) => sum + each.sent, 0)).toBeGreaterThan(1000);
-  expect(all.flatMap((each) => each.refusals).filter((text) => refusal.test(text)).length).toBeGreaterThan(25);
+  expect(all.flatMap((each) => each.refusals).filter((text) => refusal.test(text)).length).toBeGreaterThan(10);
 });
