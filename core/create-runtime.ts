@@ -198,7 +198,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
           log(`a new waiting order could not be noted (${key}):`, errorText(error)),
         );
       },
-      onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTime(key) ?? undefined, ...trouble }),
+      onTrouble: (trouble) => bridge.tellEvent(key, { time: bridge.brokerTimeAt(key, Date.now()), ...trouble }),
       isEnding: () => isEnding,
       log,
       lostMs: hooks.lostMs,

@@ -262,6 +262,15 @@ test("the week tells whose clock an alert's own text goes by", async () => {
   expect((await render("weekly_review")).text).toContain("MT5 server time. Times in the text of an alert are by the");
 });
 
+test("nobody is told that the EA moved no stop, as it may have done so unheard", async () => {
+  await connect();
+  const { text } = await render("weekly_review");
+  expect(text).toContain("Stops that the EA moved while ZUV was closed");
+  expect(text).toContain("no stop moved by the EA was recorded in the week.");
+  expect((await core.call("get_weekly_review")).unrecorded).toContain("moved while this app was closed");
+  expect((await core.call("get_events", { kind: "auto_sl" })).note).toContain("moved while this app was closed");
+});
+
 test("an account without a trade gets every page", async () => {
   await connect({ utcOffset: 5.5 }).then((terminal) => terminal.fault("history", { answer: [] }));
   const pages = await Promise.all([...TOOLS, "monthly_statement"].map((name) => render(name)));

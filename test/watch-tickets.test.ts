@@ -49,7 +49,7 @@ test("a position's stop moves only towards profit; closed early, its result coun
   expect([kind, r, profit]).toEqual(["closed", 0.49, expect.closeTo(terminal.account.balance - 10_000)]);
   expect(profit).toBeLessThan(5);
   expect(watchBoard(rt, BOARD_SETTINGS, null).findings[0]).toMatchObject({
-    ...{ sl: 1995, lot: 0.01, size: { risk_money: 5 } },
+    ...{ sl: 1995, lot: 0.01, size: { risk_money: 10, risk_pct: 0.1 } },
   });
   expect(Math.abs(Date.parse(closed_at) - Date.now())).toBeLessThan(60_000);
 });

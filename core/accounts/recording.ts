@@ -21,8 +21,6 @@ const TOLD_ALERTS = 200;
 /** A report may be about the day 30 days ago. That began up to a day earlier, on a clock that may have changed since. */
 const RECOVERED_DAYS = 32;
 const DAY_MS = 86_400_000;
-const DAY_S = 86_400;
-const MONTH_S = 30 * DAY_S;
 
 /** Gives this account the rows that were stored before accounts were told apart. */
 export function claimOldRows(rt: Runtime, account: string): void {
@@ -227,12 +225,6 @@ export async function keepFigures(rt: Runtime, account: string, inLog = false): 
 /** The same with the account's equity, of which the risk report says how often it is recorded. */
 export const recordEquity = (rt: Runtime, account: string): Promise<void> => keepFigures(rt, account, true);
 
-/** Also while no terminal has told its broker's time since the program's start: events are listed by it. */
-function brokerTime({ bridge, events }: Runtime, account: string): number {
-  const now = Math.floor(Date.now() / 1000);
-  return bridge.brokerTime(account) ?? now + (events.clockAhead(now - MONTH_S, now + DAY_S, account) ?? 0);
-}
-
 /** What a request that the broker has taken did, if no deal tells of it. */
 function changeBy(request: TradeRequest, { order, changed }: TradeReply) {
   switch (request.action) {
@@ -261,7 +253,7 @@ export function recordAiChange(rt: Runtime, record: AuditRecord, ai: string): vo
   if (!change || !account || isFill) return;
   try {
     // The expert may have sent it while this program was closed.
-    const time = (at && rt.bridge.brokerTimeAt(account, at)) || brokerTime(rt, account);
+    const time = rt.bridge.brokerTimeAt(account, at ?? Date.now());
     rt.events.addAiChange({ ai, action: request.action, symbol: symbol ?? "", ...change, time }, account);
   } catch (error) {
     rt.log(`could not store what an AI has changed (${account}):`, errorText(error));
@@ -270,4 +262,4 @@ export function recordAiChange(rt: Runtime, record: AuditRecord, ai: string): vo
 
 /** For whoever reads the account's events. Nobody is told on the desktop. */
 export const noteWarning = (rt: Runtime, account: string, symbol: string, why: readonly Reason[]) =>
-  rt.events.addPushed({ event: "warning", symbol, why, time: brokerTime(rt, account) }, account);
+  rt.events.addPushed({ event: "warning", symbol, why, time: rt.bridge.brokerTimeAt(account, Date.now()) }, account);

@@ -240,7 +240,7 @@ function endedDropped(rt: Runtime, row: ConditionalRow): boolean {
 
 /** Their user counts on them: an older copy of the data folder may have been put back, or the data may have begun anew. */
 function tellRemoved(rt: Runtime, account: string, orders: readonly EaCondEntry[]): void {
-  const time = rt.bridge.brokerTime(account) ?? undefined;
+  const time = rt.bridge.brokerTimeAt(account, Date.now());
   for (const { id, symbol, level } of orders) {
     const why = [because("conditional_unknown", { level })];
     rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id });

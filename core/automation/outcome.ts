@@ -104,7 +104,8 @@ export function expire(rt: Runtime, row: ConditionalRow): boolean {
 }
 
 export function tellExpired(rt: Runtime, row: ConditionalRow): void {
-  const at = rt.bridge.brokerTimeAt(row.account ?? "", Date.parse(row.due_at));
+  const [due, account] = [Date.parse(row.due_at), row.account ?? ""];
+  const at = rt.bridge.brokerTimeAt(account, due) ?? rt.events.brokerTimeAt(due, account);
   tellUnsent(rt, row, [because("conditional_expired")], at);
 }
 

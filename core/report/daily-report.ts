@@ -9,7 +9,6 @@ import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import { inTurns } from "../in-turns.ts";
 import type { Runtime } from "../runtime.ts";
 import type { AuditEntry, AuditLog, AuditOutcome } from "../store/audit.ts";
-import { APP_ALERT } from "../store/events.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
 import { actionRow, closedRow, conditionalRow, planRow, storedDeal, taskRow } from "./daily-rows.ts";
@@ -44,7 +43,8 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     broker.getHistory(0, true).catch(() => undefined),
     rt.hooks.app?.({ op: "ui_actions", since: start, until: end }).catch(() => undefined),
   ]);
-  const ahead = info?.server_time ? serverUtcOffsetHours(info.server_time) : lastKnownOffset(rt);
+  // While its terminal is away, the broker's clock is known from the deals that were heard.
+  const ahead = serverUtcOffsetHours(info?.server_time || (rt.events.brokerTimeAt(Date.now()) ?? Date.now() / 1000));
   const offset = 3600 * pastOffset(rt.events, (start + end) / 2000 + 3600 * ahead, ahead, now);
   const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
   const trades = await inTurns(closedTradeSteps(deals ?? []));
@@ -130,15 +130,6 @@ function conditionalsOf({ automations }: Runtime, account: string): AutomationOf
 }
 
 const expiryOf = ({ status, due_at }: AutomationOf<"conditional">) => (status === "expired" ? due_at : undefined);
-
-/** The broker's offset while its terminal is away, as the last pushed event showed it; 0 without one. */
-function lastKnownOffset(rt: Runtime): number {
-  // An alert of the window may be told long after it fired.
-  const pushed = rt.events
-    .recent({ notKind: APP_ALERT, limit: 500 })
-    .find(({ source, data }) => source === "push" && data.time);
-  return pushed ? serverUtcOffsetHours(Number(pushed.data.time), Date.parse(pushed.received_at)) : 0;
-}
 
 /** The report's facts as numbers, for the caller who doesn't open the page. */
 export function dailyFigures({ day, account, app, actions, decisions, plans, automations, ...rest }: DailyReportData) {

@@ -61,6 +61,7 @@ export function renderWeeklyHtml(data: WeeklyReportData): string {
           ct("Waktu server MT5."),
           review.alerts_and_auto_stops.some(({ kind }) => kind === APP_ALERT) &&
             ct("Jam di dalam teks alert adalah jam komputer."),
+          ct("Stop yang digeser EA selagi ZUV tertutup atau terputus dari MT5 tidak tercatat."),
         ),
         events(data),
         notShown(review.not_shown.events),
@@ -198,5 +199,5 @@ function events({ review }: WeeklyReportData): Html {
     const { what, on } = happened(event, review.currency);
     return { text: what, about: joined(", ", eventMinute(event, review.server_utc_offset_hours), on) };
   });
-  return notes(items, ct("Tidak ada alert yang menyala dan tidak ada stop yang digeser EA minggu ini."), "events");
+  return notes(items, ct("Tidak ada alert yang menyala atau stop yang digeser EA yang tercatat minggu ini."), "events");
 }

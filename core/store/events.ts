@@ -1,6 +1,7 @@
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import { closedByBroker, stopHit } from "../analysis/deals.ts";
 import type { Deal, TradeRequest } from "../bridge/records.ts";
+import { serverUtcOffsetHours } from "../broker/server-time.ts";
 import {
   type AccountRef,
   type AccountScope,
@@ -22,6 +23,9 @@ export const APP_ALERT = "app_alert";
 /** What an AI has changed, placed or cancelled: no deal tells of it. */
 export const AI_CHANGE = "ai_change";
 
+const DAY_S = 86_400;
+const MONTH_S = 30 * DAY_S;
+
 export interface AiChange {
   /** Its `lastingName`, or its seat. */
   ai: string;
@@ -34,7 +38,7 @@ export interface AiChange {
   type?: string;
   volume?: number;
   price?: number;
-  time: number;
+  time?: number;
 }
 
 export interface StoredEvent {
@@ -107,6 +111,7 @@ export class EventStore {
       CREATE INDEX IF NOT EXISTS events_by_account_kind_time ON events (account, kind, event_time);
     `);
     this.#keepCounts();
+    this.#dateUndated();
   }
 
   /** False when it is a deal that is stored already. */
@@ -203,7 +208,17 @@ export class EventStore {
     return row?.ahead ?? undefined;
   }
 
-  /** Newest first by the event's own time, those without one last; of every account when there is none. */
+  /**
+   * What the broker's clock showed at `at` (ms of ours), also before its terminal has told that since the program's start: as
+   * the deals of the month before tell, if any does.
+   */
+  brokerTimeAt(at: number, account: AccountRef = this.#scope()): number | undefined {
+    const seconds = Math.floor(at / 1000);
+    const ahead = this.clockAhead(seconds - MONTH_S, seconds + DAY_S, account);
+    return ahead === undefined ? undefined : seconds + serverUtcOffsetHours(ahead, 0) * 3600;
+  }
+
+  /** Newest first by the event's own time, or by its arrival where it tells none; of every account when there is none. */
   recent(query: EventQuery = {}): StoredEvent[] {
     const account = query.account === undefined ? this.#scope() : query.account;
     const { kind, limit = 50 } = query;
@@ -260,13 +275,34 @@ export class EventStore {
     data: { time?: unknown },
     account: string | null,
   ): boolean {
-    const time = Number.isFinite(data.time) ? data.time : null;
+    const now = new Date();
+    const time = Number.isFinite(data.time) ? data.time : this.#arrival(now.getTime(), account);
     const { changes } = sql(
       this.#db,
       `INSERT INTO events (received_at, kind, source, dedupe, event_time, data, account)
        VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (dedupe) DO NOTHING`,
-    ).run(new Date().toISOString(), kind, source, dedupe, time, JSON.stringify(data), account);
+    ).run(now.toISOString(), kind, source, dedupe, time, JSON.stringify(data), account);
     return changes > 0;
+  }
+
+  /** On the broker's clock; on UTC while nobody knows that. */
+  #arrival(at: number, account: string | null): number {
+    return this.brokerTimeAt(at, account) ?? Math.floor(at / 1000);
+  }
+
+  /** Earlier versions gave no time to an event that told none, and listed it below all others. */
+  #dateUndated(): void {
+    for (const account of this.#accounts()) {
+      const undated = sql<{ id: number; received_at: string }>(
+        this.#db,
+        "SELECT id, received_at FROM events WHERE account IS ? AND event_time IS NULL",
+      ).all(account);
+      if (undated.length === 0) continue;
+      const date = sql(this.#db, "UPDATE events SET event_time = ? WHERE id = ?");
+      tx(this.#db, () => {
+        for (const { id, received_at } of undated) date.run(this.#arrival(Date.parse(received_at), account), id);
+      });
+    }
   }
 
   /** Counted as they are written: counting a million rows at every call, or every start, takes too long. */

@@ -165,7 +165,7 @@ test("a deal out of the history tells whose it is, and what closed it", () => {
 test("events come newest first by their own time, of one account or of all", () => {
   const events = new EventStore(file, scope);
   events.addPushed({ event: "alert", id: 1, time: 300 });
-  events.addPushed({ event: "alert", id: 2 });
+  events.addPushed({ event: "alert", id: 2, time: 50 });
   events.addDealsFromHistory([deal(3, 100), deal(4, 200)]);
   events.addPushed({ event: "auto_sl", deal: 5, time: 250 }, "B");
   events.addPushed({ event: "auto_sl", deal: 6, time: 100 }, null);
@@ -176,6 +176,27 @@ test("events come newest first by their own time, of one account or of all", () 
   expect(read({ sinceUnix: 100, untilUnix: 300 })).toEqual([4, 3]);
   expect(read({ account: null })).toEqual([1, 5, 4, 6, 3, 2]);
   expect(read({ account: null, limit: 2 })).toEqual([1, 5]);
+});
+
+test("an event that tells no time has that of its arrival, on the broker's clock as it was last known", () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 5, 8) });
+  try {
+    const at = (hour: number) => Date.UTC(2026, 0, 5, hour) / 1000;
+    const stored = new EventStore(file, scope);
+    stored.addPushed({ event: "deal", deal: 1, time: at(11) - 1 });
+    vi.setSystemTime(at(12) * 1000);
+    stored.addPushed({ event: "refused", task: 2 });
+    const read = (events: EventStore, sinceUnix: number) =>
+      events.recent({ sinceUnix, untilUnix: at(16) }).map(({ data }) => data.task ?? data.deal);
+    expect([read(stored, 0), read(stored, at(15)), read(stored, at(15) + 1)]).toEqual([[2, 1], [2], []]);
+    // As earlier versions have stored it.
+    const old = new Database(file);
+    old.exec("UPDATE events SET event_time = NULL WHERE kind = 'refused'");
+    old.close();
+    expect(read(new EventStore(file, scope), at(15))).toEqual([2]);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test("a stop that an AI moves on and on is told once, until anything else happens to its position", () => {

@@ -18,6 +18,9 @@ import { defineTool } from "./tool.ts";
 const DAY_MS = 86_400_000;
 const LOOK_MS = 3000;
 const WITHOUT_COSTS = "The profit of a close without net leaves out swap and commission: MT5 didn't tell them.";
+/** An expert tells of a moved stop only once, whoever hears it. */
+export const UNHEARD_STOPS =
+  "Stops that the EA moved while this app was closed or cut off from MT5 aren't recorded: get_positions has them as they are now.";
 
 /** The expert's and the window's. */
 const ALERTS = ["alert", APP_ALERT];
@@ -121,7 +124,8 @@ export const memoryTools = [
       const events = withAis(rt, withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit })));
       const told = await withGridResults(rt, await withHistory(rt, events));
       const isBare = told.some(({ kind, data }) => kind === "deal" && data.entry !== "IN" && data.net === undefined);
-      return { stored_total: rt.events.count(), ...(isBare && { note: WITHOUT_COSTS }), events: told };
+      const note = kind === "auto_sl" ? UNHEARD_STOPS : isBare && WITHOUT_COSTS;
+      return { stored_total: rt.events.count(), ...(note && { note }), events: told };
     },
   }),
 

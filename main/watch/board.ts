@@ -13,6 +13,7 @@ import {
   type FindingStatus,
   looksAfter,
   MAX_WATCHES,
+  type TicketOutcome,
   type Watch,
   type WatchFinding,
   type WatchTicket,
@@ -111,17 +112,23 @@ function boardWatch(
   };
 }
 
+/** The part of its planned risk by which the result of what has closed is counted in R; nothing if it never filled. */
+function riskCounted({ filled_at, risk_money }: TicketOutcome, planned: number, part: number): number | undefined {
+  if (filled_at === null) return undefined;
+  return risk_money === undefined ? part : risk_money / planned;
+}
+
 /** A part of an order may never have been filled, or be closed by now, and its stop may have been moved. */
 function sizeNow({ side, size, sl: planned, lot: sent }: WatchFinding, ticket: WatchTicket) {
   const { closed_at, first_sl, levels, outcome } = ticket;
-  // What has closed tells all its lots, at the stop that it had last.
   const lot = (closed_at === null ? levels?.volume : outcome?.lot) ?? sent;
   if (!size) return { lot };
   const part = lot && sent ? lot / sent : 1;
   const price = levels?.price ?? size.entry;
   const stop = levels ? levels.sl : first_sl;
   const distance = stop > 0 ? Math.max(0, side === "buy" ? price - stop : stop - price) : Number.NaN;
-  const left = (part * distance) / Math.abs(size.entry - planned);
+  const atStop = (part * distance) / Math.abs(size.entry - planned);
+  const left = (outcome && riskCounted(outcome, size.risk_money, part)) ?? atStop;
   const risk = { risk_money: round(size.risk_money * left), risk_pct: round(size.risk_pct * left) };
   return { lot, size: Number.isFinite(left) ? { ...size, ...risk } : null };
 }

@@ -64,11 +64,16 @@ export const FindingCard = memo(function FindingCard(props: FindingCardProps) {
       )}
       {size && lot !== null && (
         <p className="muted">
-          {t("Lot {lot}; rugi di stop loss {money} ({pct}% ekuitas).", {
-            lot: lotText(lot),
-            money: formatWithUnit(size.risk_money, size.currency),
-            pct: formatNumber(size.risk_pct, size.risk_pct < 10 ? 2 : 1),
-          })}
+          {t(
+            finding.outcome?.filled_at
+              ? "Lot {lot}; risiko saat entry {money} ({pct}% ekuitas)."
+              : "Lot {lot}; rugi di stop loss {money} ({pct}% ekuitas).",
+            {
+              lot: lotText(lot),
+              money: formatWithUnit(size.risk_money, size.currency),
+              pct: formatNumber(size.risk_pct, size.risk_pct < 10 ? 2 : 1),
+            },
+          )}
         </p>
       )}
       {finding.outcome && <FindingResult finding={finding} outcome={finding.outcome} />}

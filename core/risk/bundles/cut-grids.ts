@@ -1,5 +1,6 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
+import { noteWarning } from "../../accounts/recording.ts";
 import { allClosed } from "../../analysis/deals.ts";
 import type { Deal, OpenRequest, Side } from "../../bridge/records.ts";
 import { sanitize } from "../../bridge/wire.ts";
@@ -163,11 +164,7 @@ export async function tellCutGrids(rt: Runtime, account: string): Promise<void> 
         return;
       }
       if (lacked !== undefined && (await isGridLeft(rt, account, grid_id))) {
-        const lacking = [because("grid_target_cut", { target: lacked })];
-        rt.events.addPushed(
-          { event: "warning", symbol, why: lacking, time: rt.bridge.brokerTime(account) ?? undefined },
-          account,
-        );
+        noteWarning(rt, account, symbol, [because("grid_target_cut", { target: lacked })]);
       }
       const detail = { error: "the program ended while it sent this grid", ...cut, unsetTarget: lacked };
       asProgram(() => rt.audit.record("failed", { token, action: "grid", symbol, request, detail, account }));

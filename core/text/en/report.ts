@@ -328,8 +328,10 @@ export const report = {
   "Anda juga bisa menulisnya sendiri di layar Jurnal.": "You can also write it yourself on the Journal screen.",
   "tiket {ticket}": "ticket {ticket}",
   "{n} lainnya tidak ditampilkan.": "{n} more aren't shown.",
-  "Tidak ada alert yang menyala dan tidak ada stop yang digeser EA minggu ini.":
-    "No alert fired and the EA moved no stop in the week.",
+  "Stop yang digeser EA selagi ZUV tertutup atau terputus dari MT5 tidak tercatat.":
+    "Stops that the EA moved while ZUV was closed or cut off from MT5 aren't recorded.",
+  "Tidak ada alert yang menyala atau stop yang digeser EA yang tercatat minggu ini.":
+    "No fired alert and no stop moved by the EA was recorded in the week.",
   "Alert menyala": "Alert fired",
   "Stop digeser otomatis": "Stop moved automatically",
   "Grid mencapai target total": "Grid reached its total target",

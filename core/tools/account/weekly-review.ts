@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { buildWeeklyReview } from "../../report/weekly-review.ts";
+import { UNHEARD_STOPS } from "../memory.ts";
 import { defineTool } from "../tool.ts";
 
 const COUNTED =
@@ -16,6 +17,10 @@ export const weeklyReviewTools = [
     unasked: "always",
     live: true,
     input: { weeks_ago: z.int().min(0).max(520).default(0).describe("0 = the current week, 1 = last week") },
-    run: async ({ weeks_ago }, rt) => ({ counted: COUNTED, ...(await buildWeeklyReview(rt, weeks_ago)) }),
+    run: async ({ weeks_ago }, rt) => ({
+      counted: COUNTED,
+      unrecorded: UNHEARD_STOPS,
+      ...(await buildWeeklyReview(rt, weeks_ago)),
+    }),
   }),
 ];

@@ -150,6 +150,7 @@ export const watch = {
   "{what} pukul {time}": "{what} at {time}",
   "Keluar di {price}.": "Out at {price}.",
   "Lot {lot}; rugi di stop loss {money} ({pct}% ekuitas).": "Lot {lot}; loss at the stop {money} ({pct}% of equity).",
+  "Lot {lot}; risiko saat entry {money} ({pct}% ekuitas).": "Lot {lot}; risk at entry {money} ({pct}% of equity).",
 
   // Rating a finding and correcting the AI
   "Melawan tren besar": "Against the larger trend",
