@@ -55,7 +55,7 @@ export interface ToolRequest {
   account: string;
   args: Record<string, unknown>;
   /** What it leaves to others, takes away or is about. */
-  work: (Subject & Partial<Pick<LeftWork, "for" | "schedule"> & Pick<EndedWork, "by">>) | undefined;
+  work: (Subject & Partial<Pick<LeftWork, "for" | "schedule" | "held"> & Pick<EndedWork, "by">>) | undefined;
   /** What must be known before a yes to a new order: it adds to something, or goes against it. */
   beside?: readonly Reason[];
   /** The name of the account that this belongs to, where the user has several. */

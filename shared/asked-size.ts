@@ -48,6 +48,9 @@ const CAPITAL =
   "(?:(?:of|dari) )?(?:(?:the|my) ){0,2}(?:account|equity|balance|capital|funds|akun|ekuitas|saldo|modal)";
 const USE = `(?:${MOST}|use|using|with|size|keep it (?:under|below)|pakai|dengan|sebesar|ukuran)`;
 
+const ENTER = "(?:go|trade|start|enter|buy|beli|masuk|main)";
+const TAKE = `(?:${ENTER}|take|open|order|sell|use|jual|ambil|buka|pasang|coba|mulai|pakai)`;
+
 /** A plain risk in percent. */
 const RISKS = new RegExp(
   [
@@ -66,6 +69,10 @@ const LOTS = new RegExp(
     `\\blots?(?: sizes?)?(?: (?:${LINK}|min(?:imum|imal)?)){0,6} (${NUMBER})${NO_LOT}`,
     // "No big lots, 0.01 only."
     `(?<=\\b(?:(?:small|tiny|big) lots?|lots? (?:yang |jangan (?:terlalu )?)?(?:kecil|besar))(?: saja)?[,:(]? ?)(0?[.,]\\d+)${NO_LOT}(?:${END}|(?= ${MOST}\\b))`,
+    // So small a figure alone is one of lots: "only 0.01 from now on", "buy pullbacks, 0.01 each".
+    `\\b${OF_MARKET}(?:${USE}|${TAKE}|(?:stay|keep(?: it)?) (?:under|below|at)|volume|sizes?(?: is)?) (0?[.,]0\\d+)${NO_LOT}${END}`,
+    `(?:^|[,;.!?]|\\b(?:from now on|make it|mulai sekarang|jadi|masing)) ?(0?[.,]0\\d+)${NO_LOT}(?:${END}|(?= (?:${MOST}|${EACH}|is enough|will do)\\b))`,
+    `(?<![\\d.,])${OF_MARKET}(0?[.,]0\\d+)(?= each${END})`,
   ].join("|"),
   "g",
 );
@@ -94,9 +101,7 @@ const BIG = "(?:big|large|huge|heavy|besar)";
 const MUCH = "(?:all|much|little|a lot of|semua|banyak|habiskan)";
 /** "Buy a little above the high". */
 const NOT_WHERE = "(?! (?:di (?:atas|bawah)|above|below|under|over|higher|lower)\\b)";
-const ENTER = "(?:go|trade|start|enter|buy|beli|masuk|main)";
 const IN = "(?: (?:in|it|gold|emas|with|dengan|dari|just|only|hanya|posisi|order)){0,3}";
-const TAKE = `(?:${ENTER}|take|open|order|sell|use|jual|ambil|buka|pasang|coba|mulai|pakai)`;
 /** Where words end that say no more than this: no "small, clean pullbacks". */
 const ALONE = "(?=(?:,? (?:please|saja|dulu|now|sekarang))+\\b| ?(?:$|[.;!?]))";
 const SETUPS = "(?! (?:setups?|entr(?:y|ies)|trades?|zones?|areas?|levels?|ideas?))";
@@ -157,9 +162,6 @@ const VAGUE = [
   `\\b(?:make (?:it|them) (?:smaller|bigger|half)|halve (?:it|them)|(?:kecilkan|perkecil|kurangi)(?: (?:order|entri))?${END})`,
   `(?:^|[,;.!?]|\\b(?:trade|buy|sell|risk|use|with|only|just)) ?(?:${PARTS} as much|less money)\\b`,
   "\\b(?:position|order|trade|entry) siz(?:e|es|ing)\\b|\\bsize (?:up|down)\\b|\\bukuran (?:posisi|order|entr[yi])",
-  // "Only 0.01 from now on."
-  `\\b${OF_MARKET}(?:${USE}|${TAKE}|(?:stay|keep(?: it)?) (?:under|below|at)|volume|sizes?(?: is)?) 0?[.,]0\\d+${END}`,
-  `(?:^|[,;.!?]|\\b(?:from now on|make it|mulai sekarang|jadi)) ?0?[.,]0\\d+(?:${END}| (?:${MOST}|each|is enough|will do)\\b)`,
 ].map((words) => new RegExp(words));
 
 const IN_PERCENT = new RegExp(PERCENT);

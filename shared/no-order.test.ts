@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { forbidsSide, wantsNoOrder, withoutSent, workWantsNoOrder } from "./no-order.ts";
+import { forbidsSide, heldBy, wantsNoOrder, withoutDone, withoutSent, workWantsNoOrder } from "./no-order.ts";
 
 test.each([
   "Hanya analisa, tanpa order",
@@ -422,6 +422,13 @@ test.each([
   "Apakah tren naik? Kalau iya, beli di support.",
   "Is gold a buy?\nYes, go ahead",
   "Why did you buy the top?",
+  "Buy gold. No need to check with me first.",
+  "Buy gold. You don't need to run it by me first.",
+  "Buy gold. Don't bother asking me first.",
+  "Buy gold. Never mind checking with me first.",
+  "Buy gold and only tell me if it fails.",
+  "Beli emas, cukup kabari saya kalau gagal.",
+  "Forget what I said about not buying. Buy gold.",
 ])("%s: an order is wanted", (request) => expect(wantsNoOrder(request)).toBe(false));
 
 test.each([
@@ -466,4 +473,23 @@ test.each<[string, boolean]>([
 ])("asked for with %j, a task that an AI has put in its own words wants no order: %s", (words, none) => {
   const work = "Cek tren emas (XAUUSD). Bila trennya naik, beli 0,01 lot dengan SL 10 dolar.";
   expect(workWantsNoOrder(work, words)).toBe(none);
+});
+
+test.each<[string, string, ReturnType<typeof heldBy>]>([
+  ["Buy gold.", "How is gold? Buy 0.01 in five minutes. But ask me first!", { said: "But ask me first!", by: "user" }],
+  ["Buy gold.", "Tell me when gold is at 2000", { said: "Tell me when gold is at 2000", by: "user" }],
+  ["Look at gold. No orders.", "Buy gold", { said: "No orders", by: "text" }],
+  ["Buy gold.", "Buy gold, no need to ask me", undefined],
+])("%j, asked for with %j, is held by %j", (work, words, held) => expect(heldBy(work, words)).toEqual(held));
+
+test.each<[string[], string | undefined]>([
+  [["Trade gold with 0.01 lots, but ask me first.", "No, send it without asking me."], undefined],
+  [["Don't buy gold today.", "Forget what I said about not buying. Buy 0.01 gold at ten."], undefined],
+  [
+    ["Ask me before you trade.", "Buy gold now, no need to ask me for this one.", "Buy gold at ten."],
+    "Ask me before you trade",
+  ],
+  [["Never buy gold.", "Look at gold at ten. No need to ask me about the timeframe."], "Never buy gold"],
+])("of %j, the newest request is held by %j", (said, words) => {
+  expect(heldBy("Buy 0.01 gold.", withoutDone(said).join("\n"))?.said).toBe(words);
 });

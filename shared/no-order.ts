@@ -1,6 +1,7 @@
 import { aimOf, concerns } from "./aims.ts";
 import { type AskedAbove, askedAbove } from "./asked-above.ts";
 import { speaksOfDemo } from "./demo-words.ts";
+import { oneLine } from "./one-line.ts";
 import { inFigures } from "./size-figures.ts";
 import { spelled } from "./spelled.ts";
 
@@ -50,10 +51,13 @@ const WATCH =
 /** Between "only" and what is asked for. */
 const GIVE = "(?: (?:an?|the|some|for|on|to|have|give me|want|untuk|buat|mau|ingin|minta|kasih|beri|kirim)){0,3}";
 
+/** Whoever is to hear of trouble alone wants the order: "only tell me if it fails". */
+const OF_TROUBLE = `(?: (?:me|saya))? ${IF}(?: (?:it|that|the|an?|any|order|something|anything|there's|there is|goes|ada|yang|ter))* (?:fail(?:s|ed)?|wrong|(?:problem|issue|error)s?|gagal|salah|masalah|kendala)${END}`;
+
 const ONLY = "(?:only|just|hanya|cukup)";
 const NO_ORDER = [
   `${ONLY}(?: an?)? ${ANALYSIS}`,
-  `(?=${ONLY})(?<!${NOT} )${ONLY}(?:(?: an?)? ${REPORT}|(?: (?:mau|ingin))? (?:tanya|asking|wondering|curious)\\b| (?:cek|lihat|check)(?: ${GOLD})?(?=${SAID})|${GIVE} (?:${PRACTICE}|${WATCH}|${ADVICE})(?=${SAID}))`,
+  `(?=${ONLY})(?<!${NOT} )${ONLY}(?:(?: an?)? ${REPORT}(?!${OF_TROUBLE})|(?: (?:mau|ingin))? (?:tanya|asking|wondering|curious)\\b| (?:cek|lihat|check)(?: ${GOLD})?(?=${SAID})|${GIVE} (?:${PRACTICE}|${WATCH}|${ADVICE})(?=${SAID}))`,
   `(?:${PRACTICE}|${WATCH}|(?<=(?:^|[^\\w ] ?|\\b(?:me|send|want|need|this is|kirim|kasih|beri|minta|mau|butuh|ini|${GOLD}) ))${ADVICE}) (?:only|saja)(?=${SAID})`,
   `${PRACTICE} (?:(?:dulu|first)${END}|mode)|(?:masih|still|mode|as|anggap)(?: (?:saja|mau))? ${PRACTICE}(?=${SAID})|${WATCH}(?: (?!dulu\\b)\\w+){0,3} dulu(?: saja)?(?: ${GOLD})?(?=$|[.;!])|(?:${WATCH}|cari) (?:dulu saja|saja dulu)`,
   `(?:${ANALYSIS}|lapor(?:kan|an)?|notifikasi|beri ?tahu|kabari(?: saya)?|pantau|lihat) (?:only|saja)`,
@@ -167,7 +171,10 @@ const USER_FIRST = [
 ].map((words) => new RegExp(`\\b(?:${words})`, "g"));
 /** What ends before such words where they aren't wanted: "you don't need to | ask me first", "tanpa | izin saya". */
 const WAIVED = new RegExp(
-  `\\b(?:${NONE}|without|tanpa)(?: (?:have|need|want|like|you|be|to|wait|waiting|for|until|get|ask|asking|perlu|usah|harus|mau|ingin|tunggu|sampai|minta)){0,6}$`,
+  `\\b(?:${NONE}|without|tanpa|skip)(?: (?:${[
+    "have|need|want|like|you|be|to|wait|waiting|for|until|get|ask|asking|bother|mind|double|check(?:ing)?|confirm(?:ing)?",
+    "run(?:ning)?|talk(?:ing)?|it|this|them|by|past|with|perlu|usah|harus|mau|ingin|tunggu|sampai|minta|repot|konfirmasi|ke",
+  ].join("|")})){0,6}$`,
 );
 /** "Don't buy without my yes" wants to be asked; "don't chase, no need to ask me" doesn't. */
 const DOUBLES = /^(?:without|tanpa)\b/;
@@ -182,7 +189,8 @@ function waivedFrom(text: string, index: number): number | undefined {
   return found < 0 ? undefined : start + found;
 }
 
-const FORBIDS = new RegExp(`\\b${NONE}\\b(?! (?:need|wait|ask|perlu|usah|tunggu|tanya))`);
+/** No "no, send it without asking". */
+const FORBIDS = new RegExp(`\\b${NONE}\\b(?!,| (?:need|wait|ask|perlu|usah|tunggu|tanya))`);
 
 const BY_ITSELF =
   "(?:on your own|(?:by )?yourself|(?<=\\b(?:act|go|ahead|decide|it) )alone|diam|automatic(?:ally)?|auto|otomatis|sendiri|(?:without|tanpa) (?:asking|telling|\\w+ing with me|(?:ber)?tanya|lapor|bilang|izin))\\b";
@@ -227,6 +235,13 @@ function leavesToUser(sentence: string): boolean {
     }),
   );
 }
+
+/** "Forget what I said about not buying." */
+const RETRACTS = new RegExp(
+  `(?<!\\b${NOT} )\\b(?:forget|ignore|disregard|never mind|lupakan|abaikan)(?: about)? (?:(?:what|everything|anything|all) i \\w+|(?:apa yang |semua )?(?:kata|pesan|ucapan) saya|yang saya \\w+)(?: (?:earlier|before|tadi))?(?: (?:about|soal|tentang)(?:(?! (?:and|but|then|just|dan|tapi|lalu)\\b)[^.,:;!?\\n])*)?`,
+  "g",
+);
+const meant = (text: string) => spelled(text).replace(RETRACTS, " ");
 
 const NEWS =
   "(?:message|alert|alarm|notification|notif(?:ikasi)?|notice|reminder|signal|heads up|shout|call|ring|buzz|nudge|line|text|e ?mail|sms|dm|wa|telegram|pesan|kabar|sinyal|info|kode|tanda)s?";
@@ -336,6 +351,9 @@ const FORBIDDEN = new RegExp(
   "g",
 );
 
+/** As they were written. */
+const SENTENCES = /(?<=[.;!?])\s|\n/;
+
 const plain = (text: string) => text.replace(/[\s"*_-]+/g, " ").trim();
 const linesOf = (text: string) => text.split("\n").map(plain);
 const sentencesOf = (text: string) => linesOf(text).flatMap((line) => line.split(/[.;!?](?= |$)/));
@@ -364,7 +382,7 @@ function withoutOthers(said: string): string {
  * from a size on does want the smaller ones; `askedSize` tells that size.
  */
 export function wantsNoOrder(request: string): boolean {
-  const said = spelled(request);
+  const said = meant(request);
   const own = withoutOthers(said);
   const whole = linesOf(said).join(". ");
   return (
@@ -377,9 +395,21 @@ export function wantsNoOrder(request: string): boolean {
   );
 }
 
+const MOST_QUOTED = 200;
+
+/** The first sentence that holds orders by itself, as it was written, or the whole where only all of it does. */
+function quoted(text: string, holds: (sentence: string) => boolean): string {
+  const alone = text.split(SENTENCES).find(holds);
+  return oneLine(alone ?? text, MOST_QUOTED).replace(/[\s.,;]+$/, "");
+}
+
+/** The words by which a request wants no order, for whoever is told so; nothing where it wants one. */
+export const noOrderWords = (request: string): string | undefined =>
+  wantsNoOrder(request) ? quoted(request, (one) => wantsNoOrder(`buy\n${one}`)) : undefined;
+
 /** Whether a text that is about an order of this side forbids that side. */
 export const forbidsSide = (side: keyof typeof NO_SIDE, text: string): boolean =>
-  sentencesOf(spelled(text)).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
+  sentencesOf(meant(text)).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
 
 /** "Yes, gold" answers what was asked back, and asks for nothing by itself. */
 const MAX_ANSWER = 4;
@@ -397,14 +427,45 @@ function wantsAnswer(said: readonly string[]): boolean {
   return onlyAsks(whole) || (!GOES_ON.test(whole) && onlyToBeTold(whole));
 }
 
+function asksEntry(text: string): boolean {
+  const said = linesOf(spelled(text)).join(". ");
+  return ASKS_ENTRY.test(said) || REQUESTS_ENTRY.test(said);
+}
+
+/** Where somebody has last asked for something, however short that was. */
+const newestAsk = (said: readonly string[]) => said.findLastIndex((text) => !isAnswer(text) || asksEntry(text));
+
+/** Whether somebody wants an order sent and says that it needs no yes of theirs, or takes back what they had said. */
+function letsGo(text: string): boolean {
+  const said = spelled(text);
+  const isWaived = (one: string) =>
+    !CLOSES.test(one) && !leavesToUser(one) && USER_FIRST.some((words) => one.search(words) >= 0);
+  return ENTERS.test(said) && !wantsNoOrder(text) && (said.search(RETRACTS) >= 0 || sentencesOf(said).some(isWaived));
+}
+
+/** What they had written before that, without what it outweighs. A size that stands beside that stays. */
+function outweighed(said: readonly string[]): readonly string[] {
+  const from = newestAsk(said);
+  if (from < 0 || !letsGo(said[from])) return said;
+  return said.map((text, at) =>
+    at < from
+      ? text
+          .split(/(?<=[.,;!?])\s|\n/)
+          .filter((one) => !wantsNoOrder(`buy\n${said[from]}\n${one}`))
+          .join(" ")
+      : text,
+  );
+}
+
 /**
  * What somebody has written in a talk, without the orders that they had asked for before they last only asked something: those
  * are done by then, or hang on the answer. `said`: the newest last.
  */
-export function withoutDone(said: readonly string[]): readonly string[] {
+export function withoutDone(all: readonly string[]): readonly string[] {
+  const said = outweighed(all);
   const last = said.findLastIndex((text) => !isAnswer(text));
   const asks = said.findIndex((_, at) => at >= last && wantsAnswer(said.slice(at)));
-  return said.filter((text, at) => at >= asks || wantsNoOrder(text));
+  return said.filter((text, at) => text && (at >= asks || wantsNoOrder(text)));
 }
 
 /**
@@ -428,9 +489,27 @@ const DUE = new RegExp(`\\b${PUT_TO}\\b(?! (?:saja|dulu|saya))`, "g");
  */
 export function workWantsNoOrder(work: string, words = ""): boolean {
   if (wantsNoOrder(`${spelled(words).replace(DUE, "")}\n${work}`)) return true;
-  const own = withoutOthers(spelled(stillWanted(words.split("\n")).join("\n")));
+  const own = withoutOthers(meant(stillWanted(words.split("\n")).join("\n")));
   const { sides } = aimOf(spelled(work).replace(FORBIDDEN, " "));
   return onlyToBeTold(linesOf(own).join(". ")) || sides.some((side) => forbidsSide(side, own));
+}
+
+/** Words for which new orders wait for their user: those that the user wrote, or the work's own. */
+export interface Held {
+  said: string;
+  by: "user" | "text";
+}
+
+export interface HeldTask extends Held {
+  task: number;
+}
+
+/** The words for which scheduled work opens nothing without its user, as `workWantsNoOrder` reads them. */
+export function heldBy(work: string, words = ""): Held | undefined {
+  const own = noOrderWords(work);
+  if (own !== undefined) return { said: own, by: "text" };
+  if (!workWantsNoOrder(work, words)) return undefined;
+  return { said: quoted(words, (one) => workWantsNoOrder(work, `buy\n${one}`)), by: "user" };
 }
 
 const IT = "(?:it|this|that|the order|ini|itu)\\b";
@@ -456,23 +535,15 @@ function holdsBeyond(sentence: string): boolean {
   );
 }
 
-function asksEntry(text: string): boolean {
-  const said = linesOf(spelled(text)).join(". ");
-  return ASKS_ENTRY.test(said) || REQUESTS_ENTRY.test(said);
-}
-
 /**
  * What somebody has written up to an order that they have by now, without what was about that one alone: "sell gold, but let me
  * see it first". The last text may only answer what was asked back. `said`: the newest last.
  */
 export function withoutSent(said: readonly string[]): string[] {
-  const asked = said.findLastIndex((text) => !isAnswer(text) || asksEntry(text));
+  const asked = newestAsk(said);
   return said.map((text, at) =>
     at === said.length - 1 || (at === asked && asksEntry(text))
-      ? text
-          .split(/(?<=[.;!?])\s|\n/)
-          .filter(holdsBeyond)
-          .join("\n")
+      ? text.split(SENTENCES).filter(holdsBeyond).join("\n")
       : text,
   );
 }

@@ -18,6 +18,10 @@ const GOES_ON = new RegExp(
   "g",
 );
 
+/** What only wants an answer: "what if I called it off?". "How about cancelling it?" asks for that. */
+const ASKS =
+  /(?:^|[,;] ?)(?:(?:and|but|so|dan|tapi|jadi) )?(?:(?:if|kalau)\b[^,;?]*, )?(?:what(?:'s)?(?! about)|how(?:'s)?(?! about)|who|when|where|which|(?:is|are|was|were)(?! (?:it possible|there (?:a|any) way))|did|does|do (?:i|we)|has|have|should|(?:apa|apakah|berapa|kapan|siapa|gimana|bagaimana)(?! (?:kalau|bisa|boleh)))\b[^,;?]*\?$/;
+
 /** Whatever says no to something or calls it off. No "stop loss". */
 const BACK = `(?:${[
   NOT,
@@ -63,7 +67,7 @@ export interface TakenBack {
 export const takenBack = (text: string): TakenBack[] =>
   text
     .split(/(?<=[.;!?])\s|\n/)
-    .map((sentence) => spelled(sentence).trim())
+    .map((sentence) => spelled(sentence).trim().replace(ASKS, ""))
     .filter((said) => TAKES_BACK.test(said.replace(GOES_ON, " ")))
     .flatMap((said) => {
       const { instruments, sides } = aimOf(said);

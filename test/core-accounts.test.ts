@@ -3,6 +3,7 @@ import { runAutomations } from "../core/automation/runner.ts";
 import { begin, type TaskAtWork, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { TerminalAsks } from "../main/ai/terminal-asks.ts";
+import type { HeldTask } from "../shared/no-order.ts";
 import type { SimulatedTerminal } from "../sim/terminal/terminal.ts";
 import { startCore } from "./core-runtime.ts";
 import { goldWatch } from "./watch-plan.ts";
@@ -398,17 +399,21 @@ test("for a task that the computer has slept over a client closes, but opens not
 });
 
 test("for a task that wants no new order a client prepares, closes and reports, but sends none and leaves none to others", async () => {
-  let task: number | undefined = 7;
+  let task: HeldTask | undefined = { task: 7, said: "Ask me first", by: "user" };
   const call = client({ orderlessTask: () => task });
   const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
   const { confirm_token } = await call("preview_order", order);
-  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow("By the text of scheduled task 7");
+  await expect(call("confirm_trade", { confirm_token })).rejects.toThrow(
+    'New orders of scheduled task 7, which you work for, since the user wrote "Ask me first"',
+  );
   for (const [tool, input] of [
     ["quick_order", order],
     ["place_bracket_order", { ...order, sl: 1, tps: [9999] }],
     ["schedule_task", { prompt: "buy gold", in_minutes: 5 }],
   ] as const) {
-    await expect(call(tool, input)).rejects.toThrow("The text of scheduled task 7");
+    await expect(call(tool, input)).rejects.toThrow(
+      "Scheduled task 7, which you work for, opens nothing without its user",
+    );
   }
   expect(sent()).toEqual([0, 0]);
   expect(await call("schedule_task", { prompt: "only report on gold", in_minutes: 5 })).toMatchObject({

@@ -55,9 +55,13 @@ test("what AI Chat's user has written goes along with the work that it hands on,
   const open = (question: string, more = {}) => asked(question, () => call("open_team_case", { ...GOLD, ...more }));
   const question = "Let the team look, but show me the order before it is sent.";
   expect(await open("Let the team trade gold", { symbol: "EURUSD" })).toMatchObject({ mode: "auto" });
-  expect(await open(question)).toMatchObject({ mode: "advisor", request: expect.stringContaining(question) });
-  await open(question, { in_minutes: 5 });
-  await asked(question, () => call("schedule_task", { prompt: "Trade gold", in_minutes: 5 }));
+  const told = { orders_wait: expect.stringContaining(`"${question.slice(0, -1)}"`) };
+  const held = await open(question);
+  expect(held).toMatchObject({ mode: "advisor", request: expect.stringContaining(question), ...told });
+  expect(rt.team.notes(held.id)).toContainEqual(expect.objectContaining({ text: expect.stringContaining("berbunyi") }));
+  expect(await open(question, { in_minutes: 5 })).toMatchObject({ mode: "advisor", ...told });
+  const trade = () => call("schedule_task", { prompt: "Trade gold", in_minutes: 5 });
+  expect(await asked(question, trade)).toMatchObject(told);
   const [task, later] = rt.automations.list("task").map(({ data }) => data);
   expect([task.words, later.team]).toMatchObject([question, { mode: "advisor" }]);
 

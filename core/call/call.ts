@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
+import type { HeldTask } from "../../shared/no-order.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
@@ -135,8 +136,8 @@ export interface Thread {
   readonly stoppedTask?: () => number | undefined;
   /** Whether the computer has slept for minutes since the client got the scheduled task that it may still work for. */
   readonly overslept?: () => boolean;
-  /** The task that it may still work for, where that one's text wants no new order, or none without its user. */
-  readonly orderlessTask?: () => number | undefined;
+  /** The task that it may still work for, where words want no new order of that one, or none without its user. */
+  readonly orderlessTask?: () => HeldTask | undefined;
 }
 
 /**

@@ -115,10 +115,10 @@ function asSaid({ said = [] }: Doer, act: Act, verdict: Verdict): Verdict {
  * them. Closing and protecting stay free.
  */
 function asTaskSays(thread: Thread | undefined, { click }: Ai, act: Act, verdict: Verdict): Verdict {
-  const task = isRefusal(verdict) || click?.asked || !sendsNew(act) ? undefined : thread?.orderlessTask?.();
-  if (task === undefined) return verdict;
+  const held = isRefusal(verdict) || click?.asked || !sendsNew(act) ? undefined : thread?.orderlessTask?.();
+  if (held === undefined) return verdict;
   if (act.do === "press") return { ask: act.kind };
-  return because(act.do === "send an order" && !act.atOnce ? "waits_in_slip" : "terminal_prepares", { task });
+  return because(act.do === "send an order" && !act.atOnce ? "waits_in_slip" : "terminal_prepares", { held });
 }
 
 /** Whether it sends a new order, or leaves to others what may end in one. */

@@ -1,6 +1,7 @@
 import type { RequestHandlerExtra } from "@modelcontextprotocol/sdk/shared/protocol.js";
 import type { ServerNotification, ServerRequest } from "@modelcontextprotocol/sdk/types.js";
 import type { z } from "zod";
+import type { Held } from "../../shared/no-order.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { UiPermissionKind } from "../../shared/settings.ts";
 import type { Schedule } from "../automation/schedule-record.ts";
@@ -27,6 +28,8 @@ export interface LeftWork {
   routine?: string;
   /** It is paused, and the call doesn't resume it. */
   staysPaused?: boolean;
+  /** For which words the AI in the terminal will send no new order for it by itself. */
+  held?: Held;
 }
 
 /** Work that still waits, and that a call takes away or changes. Its user reads it before they say yes. */

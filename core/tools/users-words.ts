@@ -1,17 +1,17 @@
-import { stillWanted, wantsNoOrder } from "../../shared/no-order.ts";
+import { noOrderWords, stillWanted } from "../../shared/no-order.ts";
 import { theCall } from "../call/call.ts";
 import { wordsFor } from "../desks/words-for.ts";
 import { ct } from "../text/ct.ts";
 
 /**
  * AI Chat tells its user's wish in words of its own: what they have written of these symbols goes along with the `text` for
- * whoever works by it, and may want no order. `settled`: words for which they have chosen since what becomes of the orders.
+ * whoever works by it. `against`: those of them that want no order. `settled`: words for which they have chosen since what becomes of the orders.
  */
 export function withUsersWords(
   symbols: readonly string[],
   text: string,
   settled = "",
-): { text: string; wantsNone: boolean } {
+): { text: string; against?: string } {
   const said = stillWanted(theCall().said ?? []);
   const symbol = symbols.join(" ");
   const about = said
@@ -20,5 +20,5 @@ export function withUsersWords(
   const missing = about.filter((words) => !text.includes(words));
   const head = ct("Kata-kata pemilik akun saat memintanya:");
   const added = missing.length === 0 || text.includes(head) ? missing : [head, ...missing];
-  return { text: [text, ...added].join("\n"), wantsNone: wantsNoOrder(about.join("\n")) };
+  return { text: [text, ...added].join("\n"), against: noOrderWords(about.join("\n")) };
 }

@@ -2,6 +2,7 @@ import { lastingName, theCall } from "../../core/call/call.ts";
 import type { Question } from "../../core/call/may.ts";
 import { CLI_NAMES } from "../../shared/ai-clients.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
+import type { Held } from "../../shared/no-order.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
 import { isFor, refuse, toUser } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -120,6 +121,15 @@ export function askWords(
   return withReasons(whole, beside);
 }
 
+/** Its user is told beforehand whether a task's orders go out without them, and which of their words say so. */
+const heldTask = ({ said, by }: Held, q: string) =>
+  by === "user"
+    ? t('Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda, karena Anda menulis "{said}":{q}', {
+        said,
+        q,
+      })
+    : t("Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda menurut isinya:{q}", { q });
+
 /** What an AI wants to do, as its user reads it. */
 export function workWords(kind: Question, name: string, args: Record<string, unknown>): string {
   const question = wordsOf(kind, name, args);
@@ -138,7 +148,8 @@ export function workWords(kind: Question, name: string, args: Record<string, unk
   const deletes = (n > 1 && question.deleteMany) || question.delete;
   const isDeleting =
     (/^(delete|cancel)_/.test(name) && args.put_back !== true) || (question === STRUCTURE && args.action === "remove");
-  const what = t((isDeleting && deletes) || question.ask, { q, n });
+  const held = question === QUESTIONS.task ? (args.held as Held | undefined) : undefined;
+  const what = held ? heldTask(held, q) : t((isDeleting && deletes) || question.ask, { q, n });
   if (name === "save_routine" && args.rules !== undefined) {
     return args.rules
       ? t("{what}. Aturannya: {rules}", { what, rules: String(args.rules) })

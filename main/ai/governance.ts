@@ -6,9 +6,9 @@ import type { RuntimeHooks } from "../../core/runtime.ts";
 import { awakeNow } from "../../core/steady-clock.ts";
 import { noteBeginning } from "../../core/tools/account-aware.ts";
 import { noteBegun, noteRefused } from "../../core/tools/agent/started.ts";
+import { taskHeld } from "../../core/tools/work-left.ts";
 import type { AiRun } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { workWantsNoOrder } from "../../shared/no-order.ts";
 import type { SlipOffer } from "../../shared/orders.ts";
 import { uiSourceOf } from "../../shared/settings.ts";
 import type { Note } from "../../shim/endpoint.ts";
@@ -200,9 +200,7 @@ export function governAi(shell: Shell): AiGovernance {
     ended: (source) => showIf(activity.end(source, now())),
     scheduled({ id, account, data }, session) {
       scheduledAt = awakeNow();
-      const { rules } = runtime()?.routines.get(data.from_routine ?? "") ?? {};
-      const isOrderless = workWantsNoOrder([rules, data.prompt].filter(Boolean).join("\n"), data.words);
-      scheduledWork.begin(id, account ?? undefined, session, scheduledAt, isOrderless);
+      scheduledWork.begin(id, account ?? undefined, session, scheduledAt, taskHeld(runtime()!, data));
       refusedWork.begin(id);
       activity.hint("terminal", data.prompt, now());
       show();

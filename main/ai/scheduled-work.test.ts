@@ -102,12 +102,13 @@ test.each<[string, number, boolean, ((work: ScheduledWork) => unknown)[]]>([
   ["also when they answer within its turn", 1, true, [(work) => work.noted("prompt", 2, 1), (work) => work.asked(2)]],
   ["until its turn is over", 1, false, [(work) => work.noted("prompt", 2, 1), (work) => work.noted("stop", 2, 1)]],
 ])("a task whose text wants no order leaves new ones to its user %s", (_, minutes, leaves, then) => {
+  const held = { said: "Don't buy", by: "text" } as const;
   const work = new ScheduledWork();
-  work.begin(7, "Demo:1", 2, 0, true);
+  work.begin(7, "Demo:1", 2, 0, held);
   work.begin(8, "Demo:1", 3, 0);
   for (const step of then) step(work);
   expect([2, 3].map((session) => work.orderless(session, minutes * MINUTE))).toEqual([
-    leaves ? 7 : undefined,
+    leaves ? { task: 7, ...held } : undefined,
     undefined,
   ]);
 });

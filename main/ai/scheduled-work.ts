@@ -1,5 +1,6 @@
 import type { TaskAtWork } from "../../core/call/call.ts";
 import { hasOverslept, sleptMs } from "../../core/steady-clock.ts";
+import type { Held, HeldTask } from "../../shared/no-order.ts";
 import type { Note } from "../../shim/endpoint.ts";
 
 /** How long an AI program that tells nothing of its turns is taken to work for a prompt. */
@@ -19,8 +20,8 @@ interface Work {
   /** The AI has called a tool for it. */
   called?: boolean;
   stopped?: Stop;
-  /** Its text wants no new order, or none without its user, and they have asked for nothing there since. */
-  isOrderless: boolean;
+  /** For which words it opens nothing without its user. None once they have asked for something there since. */
+  held: Held | undefined;
   /** What `sleptMs` was when its user last asked for something in the terminal, or the task began. */
   slept: number;
 }
@@ -49,8 +50,8 @@ export class ScheduledWork {
   readonly #sessions = new Map<number, number>();
   #last = 0;
 
-  begin(task: number, account: string | undefined, session: number, now: number, isOrderless = false): void {
-    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false, isOrderless, slept: sleptMs() });
+  begin(task: number, account: string | undefined, session: number, now: number, held?: Held): void {
+    this.#works.set(session, { task, account, until: now + UNTOLD_MS, taken: false, held, slept: sleptMs() });
     this.#sessions.set(task, session);
     this.#last = session;
   }
@@ -147,7 +148,7 @@ export class ScheduledWork {
     const asked = this.#works.get(session);
     if (asked?.stopped) asked.stopped.asked = true;
     // An AI program that tells of its turns tells when their own begins. Before that they only answer what it asks for the task.
-    if (asked && inWords && !asked.taken) asked.isOrderless = false;
+    if (asked && inWords && !asked.taken) asked.held = undefined;
     // An AI program that doesn't tell its session may be the one that they ask.
     for (const work of this.#works.values()) work.slept = sleptMs();
   }
@@ -166,9 +167,9 @@ export class ScheduledWork {
   }
 
   /** The task that leaves new orders to its user, as long as the AI may still work for it. */
-  orderless(session: number, now: number): number | undefined {
+  orderless(session: number, now: number): HeldTask | undefined {
     const work = this.#of(session);
-    return work?.isOrderless && !isOver(work, session, now) ? work.task : undefined;
+    return work?.held && !isOver(work, session, now) ? { task: work.task, ...work.held } : undefined;
   }
 
   /** Whether an AI may still be at work for this task. */

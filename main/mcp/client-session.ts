@@ -17,6 +17,7 @@ import type { UserWish } from "../../core/store/context/records.ts";
 import { MCP_INSTRUCTIONS } from "../../core/tools/context/instructions.ts";
 import { errorResult, orderFacts, resultText, type ToolResult } from "../../core/tools/result.ts";
 import { CHANGING_TOOLS, LEADING_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import type { HeldTask } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
 import type { SlipOffer, TradePreview } from "../../shared/orders.ts";
 import { isFor, refuse } from "../../shared/refusals/refusals.ts";
@@ -74,8 +75,8 @@ export interface TerminalTasks {
   stopped: (session: number) => number | undefined;
   /** Whether the computer has slept for minutes since the AI got the task that it may still work for. */
   overslept: (session: number) => boolean;
-  /** The one that the AI may still work for, where its text leaves new orders to its user. */
-  orderless: (session: number) => number | undefined;
+  /** The one that the AI may still work for, where words leave its new orders to its user. */
+  orderless: (session: number) => HeldTask | undefined;
   /** Settled once its user has said whether it goes on all the same. */
   answered: (session: number) => Promise<void>;
   /** The AI has read that its task was stopped. */

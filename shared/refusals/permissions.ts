@@ -1,7 +1,14 @@
+import type { Held, HeldTask } from "../no-order.ts";
 import { outsideAi } from "../outside-ai.ts";
 import { type UiControl, type UiPermissionKind, type UiSource, uiSourceOf } from "../settings.ts";
 import type { AiPause } from "../status.ts";
 import { wording } from "./wording.ts";
+
+/** Why a task opens nothing without its user: the words, and whose they are. */
+export const heldFor = ({ said, by }: Held): { ai: string; id: string; en: string } =>
+  by === "user"
+    ? { ai: `since the user wrote "${said}"`, id: `karena Anda menulis "${said}"`, en: `since you wrote "${said}"` }
+    : { ai: `since its text says "${said}"`, id: `karena isinya "${said}"`, en: `since its text says "${said}"` };
 
 /** What each permission lets an AI do: to an AI, and to the user in both languages. */
 const KINDS: Record<UiPermissionKind, { ai: string; id: string; en: string }> = {
@@ -145,28 +152,28 @@ export const PERMISSION_REASONS = {
         ? "AI orders are held while ZUV is locked, so the rest was not sent."
         : "AI orders are held while ZUV is locked. Nothing was sent or changed; ask again if you still want it.",
   }),
-  /** `task`: the scheduled one that the AI works for, whose own text wants no new order, or none without its user. */
-  waits_in_slip: wording<{ task?: number }>({
-    ai: ({ task }) =>
-      `${task ? `By the text of scheduled task ${task}, which you work for, new orders` : "Orders prepared from the Terminal"} are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.`,
-    id: ({ task }) =>
-      `Order disiapkan; pengiriman menunggu klik Anda di slip (${task ? `menurut teks tugas terjadwal #${task}` : "setelan Order dari AI di Terminal"}).`,
-    en: ({ task }) =>
-      `The order is prepared; sending it waits for your click in the slip (${task ? `by the text of scheduled task #${task}` : "setting: Orders from the AI in the Terminal"}).`,
+  /** `held`: the scheduled task that the AI works for, and the words that want no new order of it, or none without its user. */
+  waits_in_slip: wording<{ held?: HeldTask }>({
+    ai: ({ held }) =>
+      `${held ? `New orders of scheduled task ${held.task}, which you work for, ${heldFor(held).ai},` : "Orders prepared from the Terminal"} are sent by the user, in the slip in the Zuvara window, not by the AI. Its slip is open there or comes next, unless the user has answered it or a later preview of the same kind (side, type and symbol) took its place: tell the user that it waits, and prepare the next one of that kind once this one is answered.`,
+    id: ({ held }) =>
+      `Order disiapkan; pengiriman menunggu klik Anda di slip (${held ? `tugas terjadwal #${held.task}, ${heldFor(held).id}` : "setelan Order dari AI di Terminal"}).`,
+    en: ({ held }) =>
+      `The order is prepared; sending it waits for your click in the slip (${held ? `scheduled task #${held.task}, ${heldFor(held).en}` : "setting: Orders from the AI in the Terminal"}).`,
   }),
-  /** `task`: see above. */
-  terminal_prepares: wording<{ rest?: true; task?: number }>({
-    ai: ({ rest, task }) =>
-      task
-        ? `The text of scheduled task ${task}, which you work for, wants no new order, or none without its user. So nothing was sent or left to others: do not go on with it, and tell the user. Only if that text speaks of such an order, prepare it with preview_order and call confirm_trade, which opens its slip for them. Closing and protecting stay free, and so does what the user asks you for here afterwards.`
+  /** `held`: see above. */
+  terminal_prepares: wording<{ rest?: true; held?: HeldTask }>({
+    ai: ({ rest, held }) =>
+      held
+        ? `Scheduled task ${held.task}, which you work for, opens nothing without its user, ${heldFor(held).ai}. So nothing was sent or left to others: do not go on with it, and tell the user. Only if the task speaks of such an order, prepare it with preview_order and call confirm_trade, which opens its slip for them. Closing and protecting stay free, and so does what the user asks you for here afterwards.`
         : `Orders from the Terminal are sent by the user, in the slip in the Zuvara window, not by the AI. ${rest ? "The rest was not sent" : "Nothing was sent"}, and no slip is open for this: prepare the order with a preview tool (preview_order, preview_close_position), whose slip opens there, or tell the user how to do it in the app. A conditional order can't be prepared like that: an outside AI client can set one, or you once the user lets the Terminal's AI send orders by itself (Settings > AI).`,
-    id: ({ task }) =>
-      task
-        ? `Menurut teksnya, tugas terjadwal #${task} tidak membuka order baru tanpa Anda.`
+    id: ({ held }) =>
+      held
+        ? `Tugas terjadwal #${held.task} tidak membuka order baru tanpa Anda, ${heldFor(held).id}.`
         : "Tidak dikirim: order dari AI di Terminal menunggu klik Anda di slip (setelan Order dari AI di Terminal).",
-    en: ({ task }) =>
-      task
-        ? `By its own text, scheduled task #${task} opens no new order without you.`
+    en: ({ held }) =>
+      held
+        ? `Scheduled task #${held.task} opens no new order without you, ${heldFor(held).en}.`
         : "Not sent: orders from the AI in the Terminal wait for your click in the slip (setting: Orders from the AI in the Terminal).",
   }),
   terminal_arranged: wording({

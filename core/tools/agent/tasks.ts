@@ -1,10 +1,12 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { dayAndTime } from "../../../shared/day-and-time.ts";
-import { wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
+import { heldBy, wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
+import { heldFor } from "../../../shared/refusals/permissions.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
 import { moment } from "../../../shared/refusals/wording.ts";
+import { mayEnter } from "../../../shared/takes-back.ts";
 import { teamMode } from "../../../shared/team.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote } from "../../automation/outcome.ts";
@@ -36,7 +38,7 @@ import type { Runtime } from "../../runtime.ts";
 import { ct } from "../../text/ct.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
-import { askedByTask, taskLeft } from "../work-left.ts";
+import { askedByTask, taskHeld, taskLeft } from "../work-left.ts";
 import { changedSchedule, scheduleChange } from "./changed-schedule.ts";
 import { goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
 import { isPausedByUser, taskAccount, waitingWork } from "./waiting-work.ts";
@@ -53,6 +55,9 @@ const BESIDE =
 
 const ORDERS_WAIT =
   "By the user's settings (Settings, AI) the AI in the terminal only prepares: each order or CLOSE of this task waits for the user's press in the app window, and nothing is sent while they are away. Tell them now.";
+
+const TELL_HELD =
+  "Tell them now. If it is to send them by itself, let them write that it need not ask them; then cancel this task and schedule it anew.";
 
 type TaskRow = AutomationOf<"task">;
 
@@ -77,8 +82,20 @@ export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
 }
 
 /** For a prompt whose orders nobody sends while its user is away. */
-export const ordersWait = (rt: Runtime, work: TaskWork): { orders_wait?: string } =>
-  askedByTask(rt, work) !== undefined && !work.team && !rt.rules().terminalSends ? { orders_wait: ORDERS_WAIT } : {};
+export function ordersWait(rt: Runtime, work: TaskWork): { orders_wait?: string } {
+  const asked = askedByTask(rt, work);
+  if (asked === undefined || work.team) return {};
+  if (!rt.rules().terminalSends) return { orders_wait: ORDERS_WAIT };
+  const held = mayEnter(asked) ? taskHeld(rt, work) : undefined;
+  return held
+    ? {
+        orders_wait: `New orders of this task wait for the user's press in the app window, ${heldFor(held).ai}. ${TELL_HELD}`,
+      }
+    : {};
+}
+
+/** What AI Chat's user has written that still counts for work that it sets up now. */
+const wordsNow = () => withoutDone(theCall().said ?? []).join("\n") || undefined;
 
 export const hasTaskRoom = (rt: Runtime): boolean =>
   rt.automations.list("task", { status: "pending", limit: MAX_TASKS }).length < MAX_TASKS;
@@ -267,13 +284,18 @@ export const scheduleTaskTools = [
           `Instead of in_minutes / at_wib, for chosen days, several times a day, a session open or a candle close. ${SCHEDULE_HELP}`,
         ),
     },
-    leaves: ({ prompt, ...when }) => ({ for: "terminal", prompt, schedule: askedSchedule(when) }),
+    leaves: ({ prompt, ...when }) => ({
+      for: "terminal",
+      prompt,
+      schedule: askedSchedule(when),
+      held: heldBy(prompt, wordsNow()),
+    }),
     async run({ prompt: text, in_minutes, at_wib, repeat: word, schedule: asked }, rt) {
       if (howMany(in_minutes, at_wib, asked) !== 1) throw unfit("give one of in_minutes, at_wib or schedule");
       if (word !== "once" && !at_wib) throw unfit("a repeating task needs at_wib (or use schedule)");
       const prompt = text.replace(/\s+/g, " ");
       const when = { in_minutes, at_wib, repeat: word, schedule: asked };
-      const words = withoutDone(theCall().said ?? []).join("\n") || undefined;
+      const words = wordsNow();
       const { id, runs, repeat, schedule } = await addTask(rt, { prompt, words }, when);
       const { key } = rt.account();
       const whose = rt.book.noteName(key);
@@ -287,7 +309,7 @@ export const scheduleTaskTools = [
         repeat,
         schedule,
         prompt,
-        ...ordersWait(rt, { prompt }),
+        ...ordersWait(rt, { prompt, words }),
         ...(beside && { also_waiting: beside.also_waiting }),
         note: `${beside ? `${beside.note} ` : ""}Runs only while the app is open. It waits a while if the account's MT5 is away. Where no AI is ready in the terminal, the app starts one.`,
       };

@@ -128,8 +128,9 @@ export const routineTools = [
     },
     needs: ({ name, renames = name, ...input }, rt) => neededToSave(rt, renames, input),
     about: ({ name, renames = name }, rt) => aboutRoutine(rt, renames),
-    leaves({ name, renames = name, steps, schedule }, rt) {
-      const left = routineLeft(steps, scheduleAfter(rt, renames, schedule));
+    leaves({ name, renames = name, steps, rules, schedule }, rt) {
+      const kept = rules === undefined ? rt.routines.get(renames)?.rules : rules;
+      const left = routineLeft({ steps, rules: kept }, scheduleAfter(rt, renames, schedule));
       return left && { ...left, routine: renames };
     },
     async run({ schedule, ...input }, rt) {
@@ -174,7 +175,7 @@ export const routineTools = [
       /** Its user has read that the AI still has its earlier request. */
       twice: z.boolean().optional().meta(FROM_WINDOW),
     },
-    leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)?.steps),
+    leaves: ({ name }, rt) => routineLeft(rt.routines.get(name)),
     run: ({ name, ...how }, rt) =>
       rt.onSteadyScreen(() => playRoutine(rt, needRoutine(rt, name, " (list_routines shows them)"), how)),
   }),

@@ -145,7 +145,7 @@ export function renameSchedule(rt: Runtime, from: string, to: string): void {
  */
 export function correctHanded(rt: Runtime, name: string, steps: readonly RoutineStep[] = []): void {
   const { automations } = rt;
-  const prompt = routineLeft(steps)?.prompt;
+  const prompt = routineLeft({ steps })?.prompt;
   for (const { id, status, data } of handedOn(rt, name)) {
     if (prompt === undefined && rt.hooks.worksOnTask(id)) stopTrades(rt, id);
     if (status !== "pending" && status !== "paused") continue;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { wantsNoOrder } from "../../../shared/no-order.ts";
+import { noOrderWords, wantsNoOrder } from "../../../shared/no-order.ts";
 import { because, Refusal, refuse, toAi, toUser, unfit } from "../../../shared/refusals/refusals.ts";
 import { MAX_TEAM_REQUEST, teamMode } from "../../../shared/team.ts";
 import { keepFigures } from "../../accounts/recording.ts";
@@ -18,6 +18,7 @@ import type { Runtime } from "../../runtime.ts";
 import { tidyRequest } from "../../team/plan.ts";
 import { today } from "../../team/report.ts";
 import { checkRequest, MAX_CASES } from "../../team/store.ts";
+import { ct } from "../../text/ct.ts";
 import { noteCase } from "../agent/started.ts";
 import { addTask, besideTask, type TaskTime } from "../agent/tasks.ts";
 import { FROM_WINDOW } from "../listing.ts";
@@ -50,10 +51,18 @@ function asWritten({
   symbol,
   mode,
   request: told,
-}: Pick<TeamRequest, "symbol" | "mode" | "request">): Pick<TeamRequest, "mode" | "request"> {
-  const { text: request, wantsNone } = withUsersWords([symbol], told);
-  return { mode: wantsNone ? "advisor" : mode, request };
+}: Pick<TeamRequest, "symbol" | "mode" | "request">): Pick<TeamRequest, "mode" | "request"> & { against?: string } {
+  const { text: request, against } = withUsersWords([symbol], told);
+  return { mode: against === undefined ? mode : "advisor", request, against };
 }
+
+/** For whoever has asked for it: in its user's own words, why a case leaves its order to them. */
+const ordersWait = (against: string) =>
+  `By the words "${against}" no order is wanted without the user's yes, so its mode is advisor: its order waits for them. Tell them now. If the team is to send it, let them write that it need not ask them; then cancel this case and open it anew.`;
+
+/** The same for its user, who reads it in the case. */
+const waitsFor = (said: string) =>
+  ct('Order peluang ini menunggu Eksekusi Anda, karena permintaannya berbunyi "{said}".', { said });
 
 /** Where the price stood when an alert fired, and the levels that the alert watches. */
 const reached = z.object({ price: z.number(), levels: z.array(z.number()).min(1) });
@@ -131,13 +140,16 @@ export const openCase = defineTool({
     },
     rt,
   ) {
-    const { mode: wanted, request } = asWritten({ symbol: asked, mode: chosen, request: told });
+    const { mode: wanted, request, against: theirs } = asWritten({ symbol: asked, mode: chosen, request: told });
     const trigger = lastingName() ?? sourceOf() ?? origin ?? "user";
     const left = leftByAi(ask_first);
     const wish = { mode: left ? "advisor" : wanted, request: writtenOf({ trigger, request }) } as const;
     const mode = askedMode(wish, byAi());
     const { key, broker, guard } = rt.account();
     const { mode: before } = rt.hooks.teamSettings();
+    const against = theirs ?? noOrderWords(wish.request);
+    const isHeld = against !== undefined && before !== "advisor" && !simulated;
+    const wait = isHeld && { orders_wait: ordersWait(against) };
     // An alert or a watch asks only once, so it waits for a line that breaks. A task stays due meanwhile, and asks again.
     const persist = origin === "alert" || origin === "watch" ? persistence(broker) : atOnce;
     let tries = 0;
@@ -161,7 +173,7 @@ export const openCase = defineTool({
         challenger,
         simulated: simulated || undefined,
       };
-      return scheduleCase(rt, team, when);
+      return { ...(await scheduleCase(rt, team, when)), ...wait };
     }
 
     // Just after its first connection an account's kind isn't noted yet, and a demo's case would only be simulated.
@@ -186,7 +198,7 @@ export const openCase = defineTool({
         simulated: rehearsed || whyOff !== undefined,
         trigger,
         talk: chatTalk(),
-        notice: sentences(left, whyOff),
+        notice: sentences(left, whyOff, isHeld && waitsFor(against)),
       },
       settings.maxRunning,
     );
@@ -195,7 +207,7 @@ export const openCase = defineTool({
       "The team works on its own from here. Read get_team_case for where it stands; do not send an order for this case yourself.",
       !isAllowed && `Tell the user: the app will refuse its plan, since ${toAi(notAllowed(guard.limits, symbol))}.`,
     ];
-    return { ...caseView(opened), next: next.filter(Boolean).join(" ") };
+    return { ...caseView(opened), ...wait, next: next.filter(Boolean).join(" ") };
   },
 });
 
@@ -223,6 +235,7 @@ async function scheduleCase(rt: Runtime, team: TeamRequest, when: TaskTime) {
     task_id: id,
     symbol: team.symbol,
     request: team.request,
+    mode: team.mode,
     ...runs,
     repeat,
     ...(beside && { also_waiting: beside.also_waiting }),

@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import { wantsNoOrder } from "../../../shared/no-order.ts";
+import { noOrderWords } from "../../../shared/no-order.ts";
 import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { type SizeHeld, sizeHeld } from "../../../shared/size-held.ts";
 import {
   MAX_WATCH_BRIEF,
   MAX_WATCH_NAME,
@@ -106,6 +107,14 @@ async function ownSymbols(rt: Runtime, symbols: string[]): Promise<string[]> {
   return [...own];
 }
 
+/** For whoever has just written a watch. */
+const SIZE_HELD: Record<SizeHeld, string> = {
+  unread:
+    "What is said of the size can't be read as a figure, so its orders wait for the user: a size in lots or percent can.",
+  larger: "Its orders wait for the user, since its size may be larger than their words name.",
+  some: "An order that may be larger than their words name waits for the user.",
+};
+
 /** Its AI would go on finding what is never sent. */
 async function refuseSmallLot({ broker }: TradingAccount, { entry, sizing, symbols }: WatchConfig): Promise<void> {
   if (entry === "team" || sizing.mode !== "lot") return;
@@ -193,12 +202,13 @@ export const watchTools = [
       refuseLargeShare(asked.sizing, before?.sizing);
       // That its orders go out against their words, only its user can choose.
       const settled = found?.agreed?.entry === "auto" ? found.agreed.brief : "";
-      const { text: brief, wantsNone } = withUsersWords(symbols, asked.brief, settled);
+      const { text: brief, against } = withUsersWords(symbols, asked.brief, settled);
       if (brief.length > MAX_WATCH_BRIEF) {
         throw unfit(`a shorter brief: with what the user has written it has more than ${MAX_WATCH_BRIEF} characters`);
       }
-      const asksFirst = byAi() && asked.entry === "auto" && (wantsNone || wantsNoOrder(brief.replace(settled, "")));
-      const config = { ...asked, brief, ...(asksFirst && { entry: "ask" as const }) };
+      const isAuto = byAi() && asked.entry === "auto";
+      const asksFirst = isAuto ? (against ?? noOrderWords(brief.replace(settled, ""))) : undefined;
+      const config = { ...asked, brief, ...(asksFirst !== undefined && { entry: "ask" as const }) };
       if (config.exits === "manual" && config.entry !== "team" && config.sizing.mode !== "lot") {
         throw refuse("no_lot_without_stop");
       }
@@ -213,10 +223,13 @@ export const watchTools = [
       // Words that were added take nothing away.
       const now = { ...asked, brief: before && brief.includes(before.brief) ? before.brief : brief };
       const theirs = found ? changedOfUsers(found, now).join(", ") : "";
+      const size = config.entry === "auto" ? sizeHeld(brief, config) : undefined;
       const note = [
-        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau (English: Automation > Watcher); a watch that is on trades on its own within their risk limits.",
-        asksFirst &&
-          "The user's words or its brief say that no order is wanted without their yes, so entry is ask: what it finds waits for the user.",
+        "Saved switched off. Tell the user to switch it on in Otomasi > Pantau (English: Automation > Watcher).",
+        config.entry !== "ask" && "A watch that is on trades on its own within their risk limits.",
+        size && SIZE_HELD[size],
+        asksFirst !== undefined &&
+          `By the words "${asksFirst}" no order is wanted without the user's yes, so entry is ask: what it finds waits for them. Tell them that, too; in its form they can choose automatic entry.`,
         theirs && `This has replaced what the user had set: ${theirs}. Put back what they didn't ask you to change.`,
       ];
       const ended = before && noLonger(before, now, SETTINGS);

@@ -235,8 +235,8 @@ export const team = {
     "Orders to {side} that your words speak against wait for your approval.",
   "Sesuai kata-kata Anda, AI tidak menutup posisinya. Stop loss-nya tetap.":
     "As your words say, the AI doesn't close its positions. Their stop loss stays.",
-  "Permintaan ini terbaca tidak ingin order, jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.":
-    "This request reads as wanting no order, so its mode is Advisor: the team sends no order by itself. For Automatic, change the request.",
+  'Permintaan ini terbaca tidak ingin order ("{said}"), jadi modenya Penasihat: tim tidak mengirim order sendiri. Untuk Otomatis, ubah permintaannya.':
+    'This request reads as wanting no order ("{said}"), so its mode is Advisor: the team sends no order by itself. For Automatic, change the request.',
   "Buy limit di support terdekat bila tren H4 naik": "Buy limit at the nearest support if the H4 trend is up",
   "Cari setup sesi ini, eksekusi bila layak dengan risiko 1%":
     "Look for a setup this session, execute if it holds with 1% risk",

@@ -311,10 +311,10 @@ export const watch = {
   "Risiko %": "Risk %",
   "Saat peluang ditemukan": "When an opportunity is found",
   "Tanya saya dulu": "Ask me first",
-  "Yang dicari tidak ingin order otomatis, jadi peluangnya menunggu Anda. Pilih Entry otomatis bila ordernya tetap boleh dikirim.":
-    "What to look for says no automatic orders, so its opportunities wait for you. Choose Automatic entry if orders may still be sent.",
-  "Yang dicari tidak ingin order otomatis, tetapi dengan pilihan ini ordernya tetap dikirim.":
-    "What to look for says no automatic orders, but with this choice they are still sent.",
+  'Yang dicari tidak ingin order otomatis ("{said}"), jadi peluangnya menunggu Anda. Pilih Entry otomatis bila ordernya tetap boleh dikirim.':
+    'What to look for says no automatic orders ("{said}"), so its opportunities wait for you. Choose Automatic entry if orders may still be sent.',
+  'Yang dicari tidak ingin order otomatis ("{said}"), tetapi dengan pilihan ini ordernya tetap dikirim.':
+    'What to look for says no automatic orders ("{said}"), but with this choice they are still sent.',
   "Ukuran tiap entry": "Size of each entry",
   "Lot dihitung agar rugi di stop loss sebesar persen ini dari ekuitas (0,01 sampai 99). Paling kecil lot terkecil simbol, jadi risiko sebenarnya bisa lebih besar; tidak melebihi batas lot akun.":
     "The lot is sized so that the loss at the stop is this percent of equity (0.01 to 99). It is never below the symbol's smallest lot, so the real risk can be larger, and never above the account's lot limit.",

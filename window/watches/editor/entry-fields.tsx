@@ -1,5 +1,5 @@
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
-import { wantsNoOrder } from "../../../shared/no-order.ts";
+import { noOrderWords } from "../../../shared/no-order.ts";
 import { sizeHeld } from "../../../shared/size-held.ts";
 import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
 import { Field } from "../../base/widgets/field.tsx";
@@ -31,15 +31,19 @@ const ENTRIES: Record<WatchConfig["entry"], { label: Phrase; hint: Phrase }> = {
 /** What its brief, which wants no order, makes of the chosen entry. */
 function BriefHeeded({ entry, brief }: Pick<WatchConfig, "entry" | "brief">) {
   if (entry === "team") return <OrdersWait request={brief} />;
-  if (!wantsNoOrder(brief)) return null;
+  const said = noOrderWords(brief);
+  if (said === undefined) return null;
   return entry === "auto" ? (
     <p className="watch-warning" role="status">
-      {t("Yang dicari tidak ingin order otomatis, tetapi dengan pilihan ini ordernya tetap dikirim.")}
+      {t('Yang dicari tidak ingin order otomatis ("{said}"), tetapi dengan pilihan ini ordernya tetap dikirim.', {
+        said,
+      })}
     </p>
   ) : (
     <p role="status">
       {t(
-        "Yang dicari tidak ingin order otomatis, jadi peluangnya menunggu Anda. Pilih Entry otomatis bila ordernya tetap boleh dikirim.",
+        'Yang dicari tidak ingin order otomatis ("{said}"), jadi peluangnya menunggu Anda. Pilih Entry otomatis bila ordernya tetap boleh dikirim.',
+        { said },
       )}
     </p>
   );
