@@ -158,6 +158,13 @@ test.each([
   },
 );
 
+test("a trade plan that is written down once it was sent or turned down is no open one", async () => {
+  const save = (more: object) => core.call("save_trade_plan", { ...GOLD, ...PLAN, ...more });
+  const { id } = await save({ status: "active", outcome: "ticket 5" });
+  await save({ status: "cancelled", outcome: "the user said no" });
+  expect((await core.call("get_trade_plans")).plans).toMatchObject([{ id, status: "active", outcome: "ticket 5" }]);
+});
+
 describe("a trade plan whose stop the price has met", () => {
   const stopMet = async () => (await core.call("get_trade_plans")).plans[0].stop_met;
   const save = (side: string, entry_from: number, sl: number) =>
@@ -527,7 +534,8 @@ describe("waiting", () => {
     });
 
     push({ ...deal, deal: 4, symbol: "EURUSD" });
-    expect(await wait({ ...GOLD, price_above: 4000 })).toMatchObject({ event: "price_above" });
+    const note = expect.stringContaining("Something else has happened meanwhile");
+    expect(await wait({ ...GOLD, price_above: 4000 })).toMatchObject({ event: "price_above", note });
     expect(await wait()).toMatchObject({ data: { deal: 4 } });
 
     // Its client gives up while the answer is being made.

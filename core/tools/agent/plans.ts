@@ -62,6 +62,12 @@ async function tellHeld(rt: Runtime, plan: number): Promise<string | undefined> 
   ].join(" ");
 }
 
+async function changePlan(rt: Runtime, id: number, change: Parameters<Runtime["plans"]["update"]>[1]) {
+  const changed = rt.plans.update(id, change, author(), clientName());
+  const next = await tellHeld(rt, id);
+  return { ...changed, ...(next && { next }) };
+}
+
 export const planTools = [
   defineTool({
     name: "save_trade_plan",
@@ -96,11 +102,7 @@ export const planTools = [
         timeframe: given.timeframe?.toUpperCase(),
         valid_until: valid_minutes ? new Date(Date.now() + valid_minutes * 60_000).toISOString() : undefined,
       };
-      if (id) {
-        const changed = rt.plans.update(id, plan, author(), clientName());
-        const next = await tellHeld(rt, id);
-        return { ...changed, ...(next && { next }) };
-      }
+      if (id) return changePlan(rt, id, plan);
       const { symbol, side, entry_from, sl, reasoning } = plan;
       if (!symbol || !side || !entry_from || !sl || !reasoning) {
         throw unfit("a new plan needs symbol, side, entry_from, sl and reasoning");
@@ -117,7 +119,10 @@ export const planTools = [
         .catch(() => undefined);
       const made = rt.plans.create(fresh, author(), clientName());
       if (info?.bid) rt.plans.noteStop(made.id, { price: side === "BUY" ? info.bid : info.ask });
-      return made;
+      // Whoever writes it down once its order is in, or its user has said no, must not have another AI trade it again.
+      const { status = made.status, outcome } = plan;
+      const isNew = status === made.status && !outcome;
+      return isNew ? made : changePlan(rt, made.id, { status, outcome });
     },
   }),
 

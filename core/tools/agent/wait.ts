@@ -34,6 +34,8 @@ const LEFT_OUT =
  * For a client that has connected anew, and believes what it heard before. What it missed isn't told as news: it may as
  * well be another conversation of the same program, which would take an older entry for its own.
  */
+const OTHERS =
+  "Something else has happened meanwhile, of another symbol or kind than you wait for: call wait_for_event without symbol and kinds to hear of it.";
 const EARLIER =
   "Only what has happened, or was read back from MT5, since your first order, alert or wait in this session is told here: what was known before, such as a stop that closed a position, stands in get_events.";
 const MET_UNHEARD =
@@ -248,9 +250,11 @@ export const waitTools = [
       }
 
       function told<Answer extends object>(answer: Answer & { note?: string }) {
-        if (!unheard.isFirst) return answer;
+        // Those that were awaited are taken out by now.
+        const others = unheard.events.length > 0 && OTHERS;
+        const earlier = unheard.isFirst && EARLIER;
         unheard.isFirst = false;
-        return { ...answer, note: joined(" ", answer.note, EARLIER) };
+        return others || earlier ? { ...answer, note: joined(" ", answer.note, others, earlier) } : answer;
       }
 
       for (;;) {
