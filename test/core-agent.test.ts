@@ -720,7 +720,7 @@ describe("conditional orders", () => {
     [{ timeframe: "M15" }, "timeframe goes with close_above"],
     [{ volume: 2 }, "above the limit of 1 lot"],
     [{ volume: 0.015 }, "volume must be a multiple of 0.01"],
-    [{ sl: 4009.5 }, "SL is closer than the broker minimum distance (100 points)"],
+    [{ sl: 4009.5 }, "SL is closer than the broker minimum distance (100 points, 1 in price)"],
     [{ type: "limit", price: 4005, sl: 4000, tp: 4005.5 }, "TP is closer than the broker minimum distance"],
     [{ sl: 3990 }, "loss at the stop is 202 USD; the limit is 150 USD per order"],
     [{ sl: 3990, type: "limit", price: 4006 }, "loss at the stop is 160 USD"],

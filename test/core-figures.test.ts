@@ -191,6 +191,16 @@ describe("how much may I risk", () => {
     expect(notes[0]).toContain("the order would be stopped out as it fills");
   });
 
+  test("a stop nearer than the broker takes is told", async () => {
+    const info = await core.call("get_symbol_info", XAUUSD);
+    bend("symbol_info", { answer: { ...info, stops_level: 100 } });
+    const sized = (sl_distance: number) => core.call("calc_lot_size", { ...XAUUSD, risk_usd: 50, sl_distance });
+    expect((await sized(0.9)).notes).toEqual([
+      "SL is closer than the broker minimum distance (100 points, 1 in price)",
+    ]);
+    expect((await sized(1)).notes).toEqual([]);
+  });
+
   test("a whole size comes out whole on an account in euros, whose rate has moved since it was learnt", async () => {
     const euros = await core.terminal({ login: 3, currency: "EUR" });
     const ask = { ...XAUUSD, account: "3", sl_distance: 10 };

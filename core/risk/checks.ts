@@ -4,6 +4,7 @@ import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
 import { orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
+import { exact } from "../analysis/sum.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
@@ -183,7 +184,10 @@ export function nearProblems(
   price: number,
   { stops_level: points, point }: SymbolInfo,
 ): Reason[] {
-  return Math.abs(price - level) < points * point - NOISE ? [because("level_too_close", { level: name, points })] : [];
+  const distance = exact(points * point);
+  return Math.abs(price - level) < distance - NOISE
+    ? [because("level_too_close", { level: name, points, distance })]
+    : [];
 }
 
 /** Each level must lie on its side of the price, far enough away. `isOpen`: they belong to an open position. */

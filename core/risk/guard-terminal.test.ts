@@ -630,6 +630,13 @@ test("a click that brings the account close to a margin call asks first, also in
   await expect(click(0.01)).rejects.toThrow(asks);
 });
 
+test("an order that the free margin can't carry is refused with what it takes", async () => {
+  const { guard, terminal } = await start({}, { balance: 60, leverage: 1000 });
+  terminal.setPrice("XAUUSD", 2350, 0);
+  const preview = guard.previewOpen({ ...buy, volume: 0.33, sl: 2349 });
+  await expect(preview).rejects.toThrow(/takes about 77.55 USD of margin, and only 60 USD is free/);
+});
+
 test("a position whose swap is more than its profit isn't closed as one in profit", async () => {
   const { guard, terminal } = await start({});
   terminal.setPrice("XAUUSD", 2000);

@@ -3,6 +3,12 @@ import { wibMoment } from "../wib.ts";
 import { aisText } from "./permissions.ts";
 import { moment, money, number, wording } from "./wording.ts";
 
+/** Where a margin level, or an equity, then stands to the broker's margin call. */
+const towardsCall = (figure: number, call: number) =>
+  figure > call
+    ? { ai: "close to", id: "Hampir margin call", en: "Close to a margin call" }
+    : { ai: "which reaches", id: "Kena margin call", en: "A margin call" };
+
 const AGAINST = { BUY: "SELL", SELL: "BUY" } as const;
 const WITHOUT_STOP = {
   all: { id: "", en: "" },
@@ -255,14 +261,20 @@ export const LIMIT_REASONS = {
     en: "The TP {tp} is very far from the price now ({price}) and may never be reached. Check the number.",
   }),
   near_margin_call: wording<{ level: number; call: number }>({
-    ai: "once filled this leaves a margin level of {level}%, close to the broker's margin call at {call}%. Check the volume",
-    id: "Hampir margin call: setelah ini terisi, margin level tinggal {level}%, dan margin call broker di {call}%. Periksa lotnya.",
-    en: "Close to a margin call: once this is filled, the margin level is down to {level}%, and the broker's margin call is at {call}%. Check the lot.",
+    ai: ({ level, call }) =>
+      `once filled this leaves a margin level of ${level}%, ${towardsCall(level, call).ai} the broker's margin call at ${call}%. Check the volume`,
+    id: ({ level, call }) =>
+      `${towardsCall(level, call).id}: setelah ini terisi, margin level tinggal ${number(level)}%, dan margin call broker di ${number(call)}%. Periksa lotnya.`,
+    en: ({ level, call }) =>
+      `${towardsCall(level, call).en}: once this is filled, the margin level is down to ${number(level)}%, and the broker's margin call is at ${number(call)}%. Check the lot.`,
   }),
   near_margin_call_in_money: wording<{ equity: number; call: number; currency: string }>({
-    ai: "the account's equity is {equity} {currency}, close to the broker's margin call at {call} {currency}. Check the volume",
-    id: "Hampir margin call: equity akun {equity} {currency}, dan margin call broker di {call} {currency}. Periksa lotnya.",
-    en: "Close to a margin call: the account's equity is {equity} {currency}, and the broker's margin call is at {call} {currency}. Check the lot.",
+    ai: ({ equity, call, currency }) =>
+      `the account's equity is ${equity} ${currency}, ${towardsCall(equity, call).ai} the broker's margin call at ${call} ${currency}. Check the volume`,
+    id: ({ equity, call, currency }) =>
+      `${towardsCall(equity, call).id}: equity akun ${money(equity)} ${currency}, dan margin call broker di ${money(call)} ${currency}. Periksa lotnya.`,
+    en: ({ equity, call, currency }) =>
+      `${towardsCall(equity, call).en}: the account's equity is ${money(equity)} ${currency}, and the broker's margin call is at ${money(call)} ${currency}. Check the lot.`,
   }),
   /** A close takes away what went against these lots, or has done so. `stops`: how many of their positions have a stop loss. */
   hedge_loosened: wording<{
@@ -280,9 +292,18 @@ export const LIMIT_REASONS = {
       `Without this ${AGAINST[side]} to hold it, ${side} ${number(volume)} lot ${symbol} stands open by itself${WITHOUT_STOP[stops].en}.`,
   }),
   hedge_margin_grows: wording<{ level: number; call: number }>({
-    ai: "this closes one side of a hedge, and what stays open on the other then takes its full margin: that leaves a margin level of {level}% at most, close to the broker's margin call at {call}%. Tell the user before they agree",
-    id: "Hampir margin call: ini menutup satu sisi hedge, dan sisi yang tetap terbuka lalu memakai margin penuh. Margin level tinggal paling tinggi {level}%, dan margin call broker di {call}%.",
-    en: "Close to a margin call: this closes one side of a hedge, and the side that stays open then takes its full margin. That leaves a margin level of {level}% at most, and the broker's margin call is at {call}%.",
+    ai: ({ level, call }) =>
+      `this closes one side of a hedge, and what stays open on the other then takes its full margin: that leaves a margin level of ${level}% at most, ${towardsCall(level, call).ai} the broker's margin call at ${call}%. Tell the user before they agree`,
+    id: ({ level, call }) =>
+      `${towardsCall(level, call).id}: ini menutup satu sisi hedge, dan sisi yang tetap terbuka lalu memakai margin penuh. Margin level tinggal paling tinggi ${number(level)}%, dan margin call broker di ${number(call)}%.`,
+    en: ({ level, call }) =>
+      `${towardsCall(level, call).en}: this closes one side of a hedge, and the side that stays open then takes its full margin. That leaves a margin level of ${number(level)}% at most, and the broker's margin call is at ${number(call)}%.`,
+  }),
+  /** Beside the broker's refusal, which gives no figures. */
+  order_margin_lacking: wording<{ margin: number; free: number; currency: string }>({
+    ai: "this order takes about {margin} {currency} of margin, and only {free} {currency} is free",
+    id: "Order ini butuh margin sekitar {margin} {currency}, padahal yang bebas hanya {free} {currency}. Kecilkan lotnya.",
+    en: "This order takes about {margin} {currency} of margin, and only {free} {currency} is free. Make the lot smaller.",
   }),
   order_margin_short: wording<{ margin: number; free: number; currency: string }>({
     ai: "once the price gets there this order takes {margin} {currency} of margin, and only {free} would be free: the broker would drop it, and it would open nothing",

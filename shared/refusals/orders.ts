@@ -453,10 +453,10 @@ export const ORDER_REASONS = {
     id: crossed("{level} {at} harus di atas harga sekarang ({price}) untuk {side}."),
     en: crossed("{level} {at} must be above the current price ({price}) for a {side}."),
   }),
-  level_too_close: wording<{ level: Level; points: number }>({
-    ai: "{level} is closer than the broker minimum distance ({points} points)",
-    id: "{level} terlalu dekat dengan harga; jarak minimum broker {points} point.",
-    en: "{level} is too close to the price; the broker's minimum distance is {points} points.",
+  level_too_close: wording<{ level: Level; points: number; distance: number }>({
+    ai: "{level} is closer than the broker minimum distance ({points} points, {distance} in price)",
+    id: "{level} terlalu dekat dengan harga; jarak minimum broker {distance} dalam harga ({points} point).",
+    en: "{level} is too close to the price; the broker's minimum distance is {distance} in price ({points} points).",
   }),
   no_levels_given: wording({
     ai: "give sl, tp or both (0 removes the level)",

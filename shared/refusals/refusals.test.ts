@@ -56,6 +56,16 @@ test("dollars are written as money, too", () => {
 });
 
 test.each([
+  [because("near_margin_call", { level: 119, call: 100 }), /^Hampir margin call: .* tinggal 119%/],
+  [because("near_margin_call", { level: 94, call: 100 }), /^Kena margin call: .* tinggal 94%/],
+  [because("near_margin_call_in_money", { equity: 9.5, call: 10, currency: "USD" }), /^Kena .* 9,50 USD, .* 10 USD\./],
+  [because("hedge_margin_grows", { level: 94, call: 100 }), /^Kena margin call: /],
+  [because("level_too_close", { level: "SL", points: 100, distance: 1 }), /minimum broker 1 dalam harga \(100 point\)/],
+])("%j is told by where it stands", (reason, told) => {
+  expect(toUser(reason)).toMatch(told);
+});
+
+test.each([
   ["skipped: trading by AI is paused", undefined, "(AI sedang dijeda): beli emas"],
   [
     "skipped: no such routine",

@@ -40,6 +40,8 @@ export interface OrderDraft {
   tp?: number;
   /** 0: none is right, so its user has to choose. */
   volume?: number;
+  /** Why none is, where that is known. */
+  noLot?: readonly Reason[];
   /**
    * An order at the market: where it was planned to enter, and in USD the risk that its lot was worked out for, if any.
    * `why` holds what there is to say of that lot, such as the limit that has cut it.

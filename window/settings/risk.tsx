@@ -187,7 +187,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
       </p>
       <p className="settings-hint">
         {t(
-          "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya.",
+          "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya. Di harga dengan dua desimal, 100 point adalah 1,00.",
         )}
       </p>
       <Unkept />

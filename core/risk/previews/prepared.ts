@@ -10,6 +10,7 @@ import type { Costly } from "../costly.ts";
 import type { TradeGuard } from "../guard.ts";
 import { noteOwnLevels } from "../left-to-user.ts";
 import { magicProblem } from "../magic.ts";
+import { marginLacking } from "../margin-lacking.ts";
 import { whyInvalid } from "../off-tick.ts";
 import type { Holding } from "../stop-out.ts";
 import { fixed, type LotSizes } from "../volume.ts";
@@ -126,7 +127,9 @@ export async function brokerCheck(guard: TradeGuard, request: TradeRequest, symb
     if (isOfLine(error)) throw error;
     const invalid = await whyInvalid(guard, request, symbol, error);
     const left = request.action === "modify" ? noteOwnLevels(guard, request, true) : [];
-    throw guard.refusal(request, symbol, [...(invalid.length > 0 ? invalid : reasonsOf(error)), ...left]);
+    // The refusal holds without them.
+    const lacking = await marginLacking(guard, request, symbol, error).catch(() => []);
+    throw guard.refusal(request, symbol, [...(invalid.length > 0 ? invalid : reasonsOf(error)), ...lacking, ...left]);
   }
 }
 

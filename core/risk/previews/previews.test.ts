@@ -65,7 +65,7 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     "a wrong and close stop",
     { ...sell, sl: 1999.95 },
     {},
-    "Not allowed:\n- SL 1999.95 must be above 2000 for a SELL\n- SL is closer than the broker minimum distance (10 points)",
+    "Not allowed:\n- SL 1999.95 must be above 2000 for a SELL\n- SL is closer than the broker minimum distance (10 points, 0.1 in price)",
   ],
   ["a wide spread", buy, { max_spread_points: 49 }, "spread is 50 points; the limit is 49"],
   [

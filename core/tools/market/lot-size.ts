@@ -10,7 +10,7 @@ import type { Side } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { byAi } from "../../call/call.ts";
-import { insideSpreadWarnings } from "../../risk/checks.ts";
+import { insideSpreadWarnings, nearProblems } from "../../risk/checks.ts";
 import { closingCommission } from "../../risk/closing-commission.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { shareLostWarnings } from "../../risk/share-lost.ts";
@@ -82,6 +82,7 @@ export const lotSizeTools = [
         notes.push(because("stop_price_unused", { given: sl_price, stop }));
       }
       notes.push(...insideSpreadWarnings(info, [{ from: entry, sl: entry - distance }]));
+      notes.push(...nearProblems("SL", stop, entry, info));
       if (risk < risk_usd) notes.push(because("risk_cut_to_limit", { asked: risk_usd, most: risk }));
       if (wanted === 0)
         notes.push(because("minimum_lot_risks_more", { least, loss: usd(least), own: lossPerLot * least, currency }));

@@ -121,8 +121,8 @@ export const screensFigures = {
   "Risiko per order maks. (USD)": "Max risk per order (USD)",
   "Spread maks. (point)": "Max spread (points)",
   "Deviasi harga (point)": "Price deviation (points)",
-  "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya.":
-    "Once the price is worse than at your click by more than this deviation, the order is not sent. From the moment it leaves MT5, the broker keeps to it.",
+  "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya. Di harga dengan dua desimal, 100 point adalah 1,00.":
+    "Once the price is worse than at your click by more than this deviation, the order is not sent. From the moment it leaves MT5, the broker keeps to it. In a price with two decimals, 100 points are 1.00.",
   "Simbol yang boleh ditradingkan asisten": "Symbols the assistant may trade",
   "Hubungkan EA untuk melihat simbol lain dari Market Watch.": "Connect the EA to see more symbols from Market Watch.",
   "Simpan batas risiko": "Save risk limits",

@@ -316,8 +316,8 @@ export const watch = {
   'Yang dicari tidak ingin order otomatis ("{said}"), tetapi dengan pilihan ini ordernya tetap dikirim.':
     'What to look for says no automatic orders ("{said}"), but with this choice they are still sent.',
   "Ukuran tiap entry": "Size of each entry",
-  "Lot dihitung agar rugi di stop loss sebesar persen ini dari ekuitas (0,01 sampai 99). Paling kecil lot terkecil simbol, jadi risiko sebenarnya bisa lebih besar; tidak melebihi batas lot akun.":
-    "The lot is sized so that the loss at the stop is this percent of equity (0.01 to 99). It is never below the symbol's smallest lot, so the real risk can be larger, and never above the account's lot limit.",
+  "Lot dihitung agar rugi di stop loss sebesar persen ini dari ekuitas (0,01 sampai 99). Paling kecil lot terkecil simbol, jadi risiko sebenarnya bisa lebih besar: kalau lebih dari dua kali persen ini, pantauan bertanya dulu. Tidak melebihi batas lot akun.":
+    "The lot is sized so that the loss at the stop is this percent of equity (0.01 to 99). It is never below the symbol's smallest lot, so the real risk can be larger: if it is more than twice this percent, the watch asks first. It is never above the account's lot limit.",
   "Di atas 5%: beberapa stop loss berturut-turut bisa menghabiskan sebagian besar akun.":
     "Above 5%: a few stop losses in a row can use up most of the account.",
   "Peluang dibuka sebagai peluang Tim Trading AI: analis memeriksa ulang dan manajer risiko bisa menolak. Mode, lot, dan izin kirim order mengikuti pengaturan Tim. Tiap peluang memakai kuota AI lebih banyak.":
@@ -326,8 +326,8 @@ export const watch = {
   "Batas lot akun {max}: order akan dikirim {max} lot, bukan {lot}.":
     "Account lot limit {max}: orders will be sent with {max} lot, not {lot}.",
   "Naikkan batas ke {lot}": "Raise the limit to {lot}",
-  "Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.":
-    "With the account lot limit of {max} this percent has no effect: every entry is {max} lot.",
+  "Dengan batas lot akun {max}, setiap entry paling besar {max} lot. Menaikkannya hanya berguna kalau persen ini cukup untuk lot yang lebih besar.":
+    "With the account lot limit of {max}, no entry is larger than {max} lot. Raising it only helps if this percent allows a larger lot.",
   "Batas lot baru": "New lot limit",
   "Batas baru": "New limit",
   "Naikkan batas": "Raise limit",

@@ -147,10 +147,16 @@ test("a locked level above the bid offers a sell limit, and can't be deleted", (
   expect(canRun(entry("Hapus"))).toBe(false);
 });
 
+const TOO_SMALL = because("minimum_lot_risks_more", { least: 0.01, loss: 256, own: 256, currency: "USD" });
 const CUT = because("risk_cut_to_limit", { asked: 10, most: 5 });
 
 test.each([
   [2312, { ok: true, data: { lots: 0.03 } }, { type: "limit", price: 2310, volume: 0.03 }],
+  [
+    2312,
+    { ok: true, data: { lots: 0, why: [TOO_SMALL] } },
+    { type: "limit", price: 2310, volume: 0, noLot: [TOO_SMALL] },
+  ],
   [2312, { ok: false, error: "no answer" }, { type: "limit", price: 2310, volume: 0 }],
   [
     2309.9,

@@ -37,5 +37,6 @@ export async function draftPlanned(
   const volume = sized.ok ? sized.data.lots : 0;
   const why = sized.ok ? sized.data.why : undefined;
   const insteadOf = order.type === "market" ? { price: plan.entry, risk: volume && risk, why } : undefined;
-  draftOrder({ symbol, ...order, volume, insteadOf, changer: plan.changer });
+  const noLot = insteadOf || volume ? undefined : why;
+  draftOrder({ symbol, ...order, volume, noLot, insteadOf, changer: plan.changer });
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { eaVersionAtLeast } from "../../../shared/ea-version.ts";
+import { because } from "../../../shared/refusals/refusals.ts";
 import { sizingGap } from "./lot-from-risk.tsx";
 import { checkOrderPrice, type OrderKind } from "./order-types.ts";
 import {
@@ -131,6 +132,15 @@ test("a lot is no longer said to be worked out for a risk once it or its stop lo
   ])
     expect(changed.insteadOf).toEqual({ price: 2350, risk: 0 });
   expect(withFields(order, { kind: "market_sell" }).insteadOf).toBeUndefined();
+});
+
+test("why no lot is right is said until the order is another", () => {
+  const noLot = [because("given_up")];
+  const draft = { symbol: "XAUUSD", side: "BUY", type: "limit", price: 2310, sl: 2300, volume: 0, noLot } as const;
+  const order = withDraft(filled, draft);
+  expect(withFields(order, { lot: "", price: order.price, tp: "2400" })).toMatchObject({ lot: "", noLot });
+  for (const changed of [{ lot: "0,01" }, { sl: "2309" }, { price: "2301" }, { kind: "market_buy" }] as const)
+    expect(withFields(order, changed).noLot).toBeUndefined();
 });
 
 test("another symbol takes every price, the lot and the order's end away, the same one nothing", () => {

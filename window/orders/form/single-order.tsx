@@ -169,6 +169,11 @@ export function SingleOrderForm(props: SingleOrderProps) {
     >
       <KindChoice kind={order.kind} quote={quote} onChange={(kind) => change({ kind, touched: false })} />
       {type === "market" && order.insteadOf && <InsteadOf {...order.insteadOf} digits={digits} />}
+      {order.noLot && (
+        <p className="warn" role="status">
+          {order.noLot.map(toUser).join(" ")}
+        </p>
+      )}
       {order.changer && (
         <p className="warn">{t("Diisi dari gambar chart Anda yang telah diubah {ai}.", { ai: order.changer })}</p>
       )}

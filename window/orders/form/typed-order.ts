@@ -21,6 +21,7 @@ export interface TypedOrder extends Record<OrderField, string> {
   /** What stood half-typed in the form then: it comes back once this one was sent. */
   before?: TypedOrder;
   insteadOf?: OrderDraft["insteadOf"];
+  noLot?: OrderDraft["noLot"];
   changer?: OrderDraft["changer"];
   /** Which levels were taken from the chart, for the entry that is still to come. */
   taken?: { sl?: true; tp?: true };
@@ -57,9 +58,10 @@ export const withSymbol = (order: TypedOrder, symbol: string): TypedOrder =>
 
 export const withLot = (order: TypedOrder, lot: string): TypedOrder => ({ ...order, lot, hasLot: true });
 
-/** A lot that was worked out for a risk is so no longer once it or its stop loss is another. */
+/** A lot that was worked out for a risk is so no longer once it, its stop loss or its price is another. */
 const withoutRisk = ({ insteadOf, ...order }: TypedOrder): TypedOrder => ({
   ...order,
+  noLot: undefined,
   insteadOf: insteadOf && { price: insteadOf.price, risk: 0 },
 });
 
@@ -67,8 +69,8 @@ const withoutRisk = ({ insteadOf, ...order }: TypedOrder): TypedOrder => ({
 export function withFields(order: TypedOrder, fields: Partial<TypedOrder>): TypedOrder {
   const isNew = (name: keyof TypedOrder) => name in fields && fields[name] !== order[name];
   const changed = { ...order, ...fields };
-  if (isNew("kind")) return { ...changed, insteadOf: undefined };
-  const risked = isNew("lot") || isNew("sl") ? withoutRisk(changed) : changed;
+  if (isNew("kind")) return { ...changed, insteadOf: undefined, noLot: undefined };
+  const risked = isNew("lot") || isNew("sl") || isNew("price") ? withoutRisk(changed) : changed;
   return fields.lot === undefined ? risked : withLot(risked, fields.lot);
 }
 
@@ -85,7 +87,7 @@ const isOrderForm = (hash: string | undefined) => hash !== undefined && routeFro
  * were taken from the chart for it do, unless it brings its own.
  */
 export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
-  const { side, type, price, sl, tp, volume, refusedAt, insteadOf, changer } = draft;
+  const { side, type, price, sl, tp, volume, refusedAt, insteadOf, noLot, changer } = draft;
   const begun = withSymbol(order, draft.symbol ?? order.symbol);
   if (draft.grid) return begun;
   if (!side && !type) {
@@ -110,6 +112,7 @@ export function withDraft(order: TypedOrder, draft: OrderDraft): TypedOrder {
     sl: taken?.sl ? begun.sl : figureField(sl),
     tp: taken?.tp ? begun.tp : figureField(tp),
     insteadOf,
+    noLot,
     changer: changer ?? (taken ? begun : base).changer,
     taken,
   };

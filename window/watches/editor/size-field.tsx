@@ -57,7 +57,7 @@ export function SizeField(props: SizeFieldProps) {
       <p className="watch-small">
         {byRisk
           ? t(
-              "Lot dihitung agar rugi di stop loss sebesar persen ini dari ekuitas (0,01 sampai 99). Paling kecil lot terkecil simbol, jadi risiko sebenarnya bisa lebih besar; tidak melebihi batas lot akun.",
+              "Lot dihitung agar rugi di stop loss sebesar persen ini dari ekuitas (0,01 sampai 99). Paling kecil lot terkecil simbol, jadi risiko sebenarnya bisa lebih besar: kalau lebih dari dua kali persen ini, pantauan bertanya dulu. Tidak melebihi batas lot akun.",
             )
           : t("Lot yang sama di setiap entry, dan tidak melebihi batas lot akun.")}
       </p>
@@ -133,7 +133,11 @@ function LimitNotice({ form, board, maxLot, onLimit, onError }: SizeFieldProps &
   return (
     <div className="watch-warning watch-row">
       <p>
-        {noOrder ?? t("Dengan batas lot akun {max}, persen ini tidak berpengaruh: setiap entry {max} lot.", { max })}
+        {noOrder ??
+          t(
+            "Dengan batas lot akun {max}, setiap entry paling besar {max} lot. Menaikkannya hanya berguna kalau persen ini cukup untuk lot yang lebih besar.",
+            { max },
+          )}
       </p>
       <input
         className="watch-number"
