@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { endUnsent } from "../core/automation/outcome.ts";
+import { CUT_SHORT } from "../core/automation/records.ts";
 import { begin, callerNamed } from "../core/call/call.ts";
 import { renderDailyHtml } from "../core/report/daily-page.ts";
 import { buildDailyReport, dailyFigures } from "../core/report/daily-report.ts";
@@ -150,9 +151,14 @@ test("the morning's report tells what the night left undone, and never to try a 
   const states = async (daysAgo: number) => (await report(daysAgo)).automations.map(({ status }) => status);
   expect(await states(0)).toEqual(["Sudah berjalan, jadwal dibatalkan"]);
   const { data: ran } = automations.get(task.id) as typeof task;
-  automations.patch(task.id, { data: { ...ran, routine: "Emas malam", refused: ["BUY"] } });
+  automations.patch(task.id, { data: { ...ran, routine: "Emas malam" } });
   const unfinished = { what: "Putar rutinitas Emas malam", status: "Mungkin belum selesai, jadwal dibatalkan" };
-  expect((await report(0)).automations).toMatchObject([unfinished]);
+  const asked = { prompt: "buy", repeat: "once", runs: 1, from_routine: "Emas malam" } as const;
+  const handed = automations.add("task", ACCOUNT, asked, "user", Date.now());
+  for (const left of [{ refused: ["BUY"] }, { last_result: CUT_SHORT }]) {
+    automations.patch(handed.id, { data: { ...asked, ...left } });
+    expect((await report(0)).automations).toContainEqual(expect.objectContaining(unfinished));
+  }
   expect(await states(1)).toEqual(["failed", "expired", missed]);
   expect(await states(2)).toEqual(["pending", "pending", "created"]);
 });

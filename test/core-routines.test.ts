@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type AutomationOf, CUT_SHORT, type ScheduledTask, SKIPPED_IN_PAUSE } from "../core/automation/records.ts";
 import { begin, callerNamed, going, OWNER, PROGRAM } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
 import { playRoutine } from "../core/tools/routines/play.ts";
@@ -274,6 +275,34 @@ test("who cancels a routine's schedule hears that an AI is still at work on what
     [handed, true],
     [handed, false],
   ]);
+});
+
+test("a schedule tells that the AI was cut short which its own last run has asked, not one that its user had asked", async () => {
+  const { schedule } = await save([{ do: "ask_ai", prompt: "buy gold" }], { schedule: AT_EIGHT });
+  const { automations } = core.rt;
+  let now = Date.now();
+  vi.spyOn(Date, "now").mockImplementation(() => now);
+  const patch = (id: number, data: Partial<ScheduledTask>) =>
+    automations.patch(id, { data: { ...(automations.get(id) as AutomationOf<"task">).data, ...data } });
+  const ask = async (last_result: string) => {
+    now += 1000;
+    const { steps } = await run({ twice: true });
+    patch(steps[0].task, { last_result, cut_sent: 1 });
+  };
+  const shown = async () => {
+    const { scheduled_tasks } = await core.call("list_automations", { kind: "task" });
+    return scheduled_tasks.find(({ id }: { id: number }) => id === schedule.task);
+  };
+  const [last_result, orders_sent] = ["playing the routine", 1];
+  await ask(CUT_SHORT);
+  expect(await shown()).toMatchObject({ last_result: null });
+  patch(schedule.task, { runs: 1, last_run: new Date(now + 1000).toISOString(), last_result });
+  expect(await shown()).toMatchObject({ last_result });
+  await ask(CUT_SHORT);
+  await ask("sent to the terminal AI");
+  expect(await shown()).toMatchObject({ last_result: CUT_SHORT, orders_sent });
+  patch(schedule.task, { last_result: SKIPPED_IN_PAUSE, left_out_at: new Date(now).toISOString() });
+  expect(await shown()).toMatchObject({ last_result: SKIPPED_IN_PAUSE });
 });
 
 test("a prompt that still waits for an AI follows its routine: corrected, cancelled or deleted with it", async () => {

@@ -11,6 +11,7 @@ import type { Runtime } from "../runtime.ts";
 import type { AuditEntry, AuditLog, AuditOutcome } from "../store/audit.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
+import { asItWent } from "../tools/agent/started.ts";
 import { actionRow, closedRow, conditionalRow, planRow, storedDeal, taskRow } from "./daily-rows.ts";
 import { pastOffset } from "./past-offset.ts";
 import { uiActionRecord } from "./ui-action.ts";
@@ -97,7 +98,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
             (of ?? account) === account &&
             ((days ? day in days : inDay(last_run, left_out_at)) || inDay(created_at, ended_at)),
         )
-        .map((row) => taskRow(row, { day, inDay, isToday: daysAgo === 0, cases })),
+        .map((row) => taskRow(asItWent(rt, row), { day, inDay, isToday: daysAgo === 0, cases })),
     ],
     cases: cases.length,
     closed: stored.reverse().flatMap((event) => closedRow(event, offset, nets) ?? []),

@@ -7,7 +7,7 @@ import { number } from "../../shared/refusals/wording.ts";
 import { errorIn, leftOut } from "../../shared/task-result.ts";
 import { endedPhrase, type TeamCase } from "../../shared/team.ts";
 import { exact } from "../analysis/sum.ts";
-import type { AutomationOf, ScheduledTask } from "../automation/records.ts";
+import { type AutomationOf, CUT_SHORT, type ScheduledTask } from "../automation/records.ts";
 import type { Side } from "../bridge/records.ts";
 import type { AuditEntry } from "../store/audit.ts";
 import type { StoredEvent } from "../store/events.ts";
@@ -182,7 +182,8 @@ const RAN = /^(sent to the terminal AI|started an AI in the terminal|playing the
  * run: `isNewest`.
  */
 function runText(result: string, { last_result, last_why, refused }: ScheduledTask, isNewest: boolean): string {
-  if (RAN.test(result)) return t(isNewest && refused ? "Mungkin belum selesai" : "Sudah berjalan");
+  const isUnfinished = isNewest && (refused || last_result === CUT_SHORT);
+  if (RAN.test(result)) return t(isUnfinished ? "Mungkin belum selesai" : "Sudah berjalan");
   if (result.endsWith("without MT5")) return t("Terakhir diserahkan ke AI tanpa MT5: lihat apa yang belum dikerjakan");
   const why = result === last_result && last_why ? last_why.map(toUser).join(" ") : errorIn(result);
   return leftOut(result, why) ?? result;

@@ -56,6 +56,28 @@ test.each<[string, Called[], string[]]>([
     ],
     ["Menyiapkan penutupan posisi. Dilewati, bukan milik asisten: 1"],
   ],
+  [
+    "a sale and a conditional order that a purchase followed",
+    [
+      ["place_bracket_order", false, { symbol: "XAUUSD", side: "SELL", volume: 0.05 }],
+      ["set_conditional_order", false, { symbol: "XAUUSD", side: "BUY" }],
+      ["quick_order", false, { symbol: "XAUUSD", side: "BUY", volume: 0.02 }],
+      ["place_bracket_order", true, { symbol: "XAUUSD", side: "BUY", volume: 0.01 }],
+    ],
+    [
+      "Tidak dilakukan: Mengirim SELL 0,05 XAUUSD. Market closed",
+      "Tidak dilakukan: Memasang order bersyarat XAUUSD. Market closed",
+    ],
+  ],
+  [
+    "a close of a position whose stop was moved then",
+    [
+      [CLOSE, false, { ticket: 1 }],
+      ["preview_modify_position", true, { ticket: 1, sl: 2340 }, { confirm_token: "a" }],
+      ["confirm_trade", true, { confirm_token: "a" }, CLOSED],
+    ],
+    ["Tidak dilakukan: Menyiapkan penutupan posisi. Market closed"],
+  ],
   ["a refused read", [["get_candles", false]], []],
 ])("what stands refused after %s", (_, calls, told) => {
   setLang("id");

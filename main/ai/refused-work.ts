@@ -19,7 +19,7 @@ interface Undone extends Pick<AiRunStep, "tool" | "account"> {
 }
 
 interface Run {
-  /** By what it was about. */
+  /** By what it was for. */
   undone: Map<string, Undone>;
   calledAt: number;
   /** The AI has ended its work. */
@@ -36,6 +36,16 @@ interface Prepared {
 
 /** An AI that calls nothing for so long may have given up, or its program doesn't tell that it has. */
 const PAUSE_MS = 60_000;
+
+/** Each is for one order now: refused by one of them, an AI may send it by another. */
+const ONE_ORDER: ReadonlySet<string> = new Set(["preview_order", "place_bracket_order", "quick_order"]);
+
+/** The same for another try with other figures, and for nothing else: a purchase doesn't make up for a refused sale. */
+function aimOf({ tool, args }: Pick<AiCallRecord, "tool" | "args">, account = ""): string {
+  const { action, side, ticket, grid_id, symbol, tickets } = args;
+  const on = textOf(ticket ?? grid_id ?? symbol) || JSON.stringify(tickets);
+  return [account, ONE_ORDER.has(tool) ? "order" : tool, textOf(action), textOf(side), on].join(" ").toLowerCase();
+}
 
 /** Until its work is over, an AI may yet send what it has prepared. */
 const standing = ({ undone, isOver }: Run): Undone[] => [...undone.values()].filter(({ toSend }) => isOver || !toSend);
@@ -65,10 +75,8 @@ export class RefusedWork {
     const isPreview = PREVIEW_TOOLS.has(tool);
     if (!isPreview && !SENDING_TOOLS.has(tool)) return false;
     const { undone } = run;
-    const { ticket, tickets, symbol } = args;
-    const own = [step.account, textOf(ticket ?? symbol).toLowerCase() || JSON.stringify(tickets)].join(" ");
     const token = textOf(args.confirm_token);
-    const about = this.#prepared.get(token)?.about ?? own;
+    const about = this.#prepared.get(token)?.about ?? aimOf(call, step.account);
     if (isPreview && step.ok && step.token) this.#prepared.set(step.token, { task, about, step });
     // One whose answer was lost may have gone out, and one that had gone out before is refused a second time.
     if (!step.ok && !step.unsure && !step.spent) {

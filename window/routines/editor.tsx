@@ -115,7 +115,11 @@ export function RoutineEditor({ initial, recorded, onClose }: Edited & { onClose
         <>
           {/* Beside the buttons the error is seen, however far the steps are scrolled. */}
           {error && <ErrorText>{error}</ErrorText>}
-          <small className="muted">{t("{n} langkah. Rutinitas tidak bisa berisi order.", { n: steps.length })}</small>
+          <small className="muted">
+            {t("{n} langkah. Tidak ada langkah order, tetapi permintaan ke AI bisa berujung order.", {
+              n: steps.length,
+            })}
+          </small>
           {!error && !recorded && <Restored of={edits} />}
           <Button onClick={giveUp}>{t("Batal")}</Button>
           <Button kind="main" disabled={saving} onClick={() => void save()}>

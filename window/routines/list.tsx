@@ -47,7 +47,7 @@ function Head({ full, onNew }: { full: boolean; onNew(): void }) {
     <header>
       <p className="muted">
         {t(
-          "Urutan langkah yang mengatur chart, indikator, dan layar, diputar dengan satu klik. Rutinitas tidak bisa berisi order.",
+          "Urutan langkah yang mengatur chart, indikator, dan layar, diputar dengan satu klik. Tidak ada langkah order, tetapi permintaan ke AI bisa berujung order.",
         )}
       </p>
       <Button

@@ -19,7 +19,7 @@ import { askedMode } from "../team/open-case.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask } from "../work-left.ts";
 import { isBeingSet, isHeldBack, runsIn } from "./conditional.ts";
-import { caseOf, goesOn, isOnlyAtWork, isUnderWay, refusedIn, stopStarted } from "./started.ts";
+import { asItWent, caseOf, goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
 import { nextRunOf, ordersWait, ownTime, wasCut } from "./tasks.ts";
 import { isAsked, taskAccount, waitingWork, workText } from "./waiting-work.ts";
 
@@ -97,11 +97,11 @@ function shownSchedule(row: AutomationOf<"task">) {
   return taskSchedule(row) ?? (row.status === "paused" ? delayed() : undefined) ?? null;
 }
 
-function shownTask(rt: Runtime, row: AutomationOf<"task">) {
+function shownTask(rt: Runtime, stored: AutomationOf<"task">) {
+  const row = asItWent(rt, stored);
   const { id, account, status, data, created_by, client } = row;
-  const { prompt, at_wib = null, runs, last_run = null, last_result = null, last_why: why } = data;
+  const { prompt, at_wib = null, runs, last_run = null, last_result = null, last_why: why, refused } = data;
   const opened = caseOf(rt, row);
-  const refused = refusedIn(rt, row);
   const changed_by = changerOf(row);
   const modeOf = (team: TeamRequest) =>
     askedMode(team, uiSourceOf(created_by) !== undefined) ?? rt.hooks.teamSettings().mode;

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { routineNameKey } from "../../../shared/routines.ts";
 import type { TeamCase } from "../../../shared/team.ts";
-import type { AutomationOf, AutomationRow } from "../../automation/records.ts";
+import { type AutomationOf, type AutomationRow, CUT_SHORT } from "../../automation/records.ts";
 import { callerNamed, theCall } from "../../call/call.ts";
 import { LEAVING } from "../../risk/declined.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -29,11 +29,15 @@ export function noteRefused({ automations }: Runtime, task: number, refused: rea
   automations.patch(task, { data: { ...row.data, refused: refused.length > 0 ? refused : undefined } });
 }
 
-/** What was refused to the AI in the task's last run, or in the one that its routine has asked then. */
-export function refusedIn(rt: Runtime, { account, data }: AutomationOf<"task">): readonly string[] | undefined {
-  const { routine, last_run = "" } = data;
-  if (routine === undefined) return data.refused;
-  return handedOn(rt, routine, account).find(({ created_at }) => created_at >= last_run)?.data.refused;
+/** The task as its last run went. For a routine's that hangs on the request that it has handed on to an AI then. */
+export function asItWent(rt: Runtime, row: AutomationOf<"task">): AutomationOf<"task"> {
+  const { routine, last_run, left_out_at = "" } = row.data;
+  if (routine === undefined || !last_run) return row;
+  const asked = handedOn(rt, routine, row.account).findLast(({ created_at }) => created_at >= last_run)?.data;
+  if (!asked) return row;
+  const { refused, last_result, cut_sent } = asked;
+  const isCut = last_result === CUT_SHORT && left_out_at <= last_run;
+  return { ...row, data: { ...row.data, refused, ...(isCut && { last_result, cut_sent }) } };
 }
 
 /** The team case that the task opened last, as it stands now. */

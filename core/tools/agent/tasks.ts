@@ -40,7 +40,7 @@ import { FROM_WINDOW } from "../listing.ts";
 import { defineTool } from "../tool.ts";
 import { askedByTask, taskHeld, taskLeft } from "../work-left.ts";
 import { changedSchedule, scheduleChange } from "./changed-schedule.ts";
-import { goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
+import { asItWent, goesOn, isOnlyAtWork, isUnderWay, stopStarted } from "./started.ts";
 import { isPausedByUser, taskAccount, waitingWork } from "./waiting-work.ts";
 
 /** In the whole program; paused ones don't count. */
@@ -223,7 +223,7 @@ export const wasCut = ({ status, data }: TaskRow): boolean => status === "done" 
 
 /** Whether a run at once would be a second one, of which whoever asks for it may not know. */
 function hasBegun(rt: Runtime, row: TaskRow): boolean {
-  const { last_run, last_result } = row.data;
+  const { last_run, last_result } = asItWent(rt, row).data;
   const isFresh = last_run !== undefined && Math.abs(Date.now() - Date.parse(last_run)) < UNSEEN_MS;
   return isUnderWay(rt, row) || (isFresh && last_result !== CUT_SHORT);
 }
@@ -364,7 +364,7 @@ export const updateTaskTools = [
       if (howMany(paused, run_now || undefined, asked) !== 1) {
         throw unfit("give one of paused, run_now or schedule");
       }
-      const isAgain = run_now === true && wasCut(task);
+      const isAgain = run_now === true && wasCut(asItWent(rt, task));
       const isBack = cancelled && paused !== undefined && task.status === "cancelled" && !byAi();
       const twin = isBack ? madeAgain(rt, task) : undefined;
       if (twin) throw refuse("task_twin", { number: twin.id, next_run: twin.due_at });

@@ -59,15 +59,16 @@ export const screensSetup = {
     "Off: always opens the symbol written here. On: the chart steps apply to the symbol on the chart when played.",
   Sematkan: "Pin",
   "Rutinitas tersemat tampil paling atas.": "Pinned routines are shown at the top.",
-  "{n} langkah. Rutinitas tidak bisa berisi order.": "{n} step{+s}. A routine cannot hold orders.",
+  "{n} langkah. Tidak ada langkah order, tetapi permintaan ke AI bisa berujung order.":
+    "{n} step{+s}. No step places an order, but a request to the AI can lead to orders.",
 
   // Routine list
   "Belum pernah selesai diputar": "Never played to the end",
   "Terakhir diputar {time}": "Last played {time}",
   "{name} berhenti di langkah {n}: {why}": "{name} stopped at step {n}: {why}",
   "{name} selesai: {n} langkah dijalankan.": "{name} done: {n} step{+s} run.",
-  "Urutan langkah yang mengatur chart, indikator, dan layar, diputar dengan satu klik. Rutinitas tidak bisa berisi order.":
-    "Steps that set up charts, indicators and screens, played with one click. A routine cannot hold orders.",
+  "Urutan langkah yang mengatur chart, indikator, dan layar, diputar dengan satu klik. Tidak ada langkah order, tetapi permintaan ke AI bisa berujung order.":
+    "Steps that set up charts, indicators and screens, played with one click. No step places an order, but a request to the AI can lead to orders.",
   "Batas {n} rutinitas tercapai": "The limit of {n} routines is reached",
   "Belum ada rutinitas": "No routines yet",
   [NO_ROUTINES_HINT]:

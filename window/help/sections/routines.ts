@@ -18,8 +18,8 @@ export const rutinitas: WrittenSection = {
       "Quicker: press [Rekam] (Ctrl+Shift+M, on a Mac Cmd+Shift+M), prepare as you always do, then press [Selesai].",
     ],
     [
-      "Rutinitas tidak bisa berisi order, perubahan posisi, atau batas risiko.",
-      "A routine cannot hold orders, changes to positions, or risk limits.",
+      "Tidak ada langkah untuk order, perubahan posisi, atau batas risiko. Permintaan ke AI bisa berujung ke sana: lihat [Minta AI di Terminal] di bawah.",
+      "There are no steps for orders, changes to positions, or risk limits. A request to the AI can lead to them: see [Minta AI di Terminal] below.",
     ],
     [
       "Tekan [Putar] di daftar. Dengan [Sematkan], rutinitas juga bisa diputar dari tombol [Rutinitas] di atas chart.",
