@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { wantsNoOrder } from "../../../shared/no-order.ts";
-import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, toAi, unfit } from "../../../shared/refusals/refusals.ts";
 import {
   MAX_WATCH_BRIEF,
   MAX_WATCH_NAME,
@@ -215,6 +215,8 @@ export const watchTools = [
       const theirs = found ? changedOfUsers(found, now).join(", ") : "";
       const note = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau (English: Automation > Watcher); a watch that is on trades on its own within their risk limits.",
+        rt.account().broker.knownNetting() &&
+          `Tell them, too, that it can't enter here: ${toAi(because("netting_account"))}. With entry auto, its rounds are skipped.`,
         asksFirst &&
           "The user's words or its brief say that no order is wanted without their yes, so entry is ask: what it finds waits for the user.",
         theirs && `This has replaced what the user had set: ${theirs}. Put back what they didn't ask you to change.`,
