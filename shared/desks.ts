@@ -151,6 +151,8 @@ export interface WatchBoardData {
   max: number;
   /** Orders go to a real account. */
   real: boolean;
+  /** No new order is sent there. */
+  netting: boolean;
   dryRun: boolean;
   parallel: number;
   /** The hold of all scheduled rounds after a usage limit; in ms. */

@@ -50,6 +50,17 @@ type Deals = SimulatedTerminal["account"]["deals"];
 const cents = (deals: Deals) =>
   deals.reduce((sum, { profit, swap, commission }) => sum + Math.round((profit + swap + commission) * 100), 0);
 
+test("a deal that turned a position round counts with the lots that it closed", async () => {
+  const terminal = await connect({ netting: true });
+  terminal.setPrice("XAUUSD", 2350, 0);
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.4 });
+  terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.6 });
+  const closed = async () => (await core.call("get_trade_history", { days: 1 })).deals;
+  await vi.waitFor(async () => expect(await closed()).toMatchObject([{ volume: 0.6, closed_volume: 0.4 }]));
+  await vi.waitFor(async () => expect((await render("daily_report")).text).toMatch(/XAUUSD +BUY +0\.40? /));
+  expect((await render("weekly_review")).text).toMatch(/XAUUSD +BUY +0\.40? /);
+});
+
 test("the pages agree to the cent with the terminal's own deals", async () => {
   const terminal = await connect({ currency: "USC", historyDays: 90, commission: 3, lively: true });
   const all = terminal.account.deals;

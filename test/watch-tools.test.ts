@@ -138,6 +138,14 @@ test("an AI's watch that has run before doesn't count as never switched on the n
   expect(told()).toContain("Order dan posisinya tetap di broker");
 });
 
+test("on a netting account nobody is promised a watch's orders", async () => {
+  const { callAs, rt } = await watchCore({}, { netting: true, tradeMode: "real" });
+  expect(await callAs("chat", "save_watch", { name: "Gold", ...goldWatch() })).toMatchObject({
+    note: expect.stringContaining("it can't enter here: this is a netting account"),
+  });
+  expect(watchBoard(rt, BOARD_SETTINGS, null)).toMatchObject({ netting: true, real: false });
+});
+
 test("an account has at most fifty watches", async () => {
   const { watch } = await watchCore();
   for (let n = 0; n < 50; n++) watch({}, `W${n}`);

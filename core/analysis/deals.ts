@@ -39,15 +39,15 @@ export function lastCommission(deals: readonly Deal[], symbol: string, entry?: "
     deals.filter((deal) => deal.symbol === symbol && isTrade(deal)),
     ({ position_id }) => position_id,
   );
-  const volumeOf = (ofOne: readonly Deal[], entry: Deal["entry"]) =>
-    sum(ofOne, (deal) => (deal.entry === entry ? deal.volume : 0));
-  const whole = [...positions.values()].findLast((ofOne) => {
-    const volume = volumeOf(ofOne, "IN");
-    return volume > 0 && exact(volume - volumeOf(ofOne, "OUT")) === 0;
-  });
+  const has = (ofOne: readonly Deal[], entry: Deal["entry"]) => ofOne.some((deal) => deal.entry === entry);
+  const whole = [...positions.values()].findLast(
+    (ofOne) => has(ofOne, "OUT") && !has(ofOne, "OUT_BY") && exact(lotsLeft(ofOne)) === 0,
+  );
   if (!whole) return undefined;
   const charged = entry ? whole.filter((deal) => deal.entry === entry) : whole;
-  return exact(-sum(charged, ({ commission, fee = 0 }) => commission + fee) / volumeOf(whole, "IN"));
+  // Each lot was traded twice: to open and to close it.
+  const lots = sum(charged, ({ volume }) => volume) / (entry ? 1 : 2);
+  return exact(-sum(charged, ({ commission, fee = 0 }) => commission + fee) / lots);
 }
 
 /** What an account holds after all of its deals. */
@@ -109,9 +109,18 @@ export function filledWith<One extends Filling>(deals: readonly One[], ticket: n
   );
 }
 
-/** The lots that these deals have left open. */
+/**
+ * The lots that a deal has closed of a position that `held` so many; it has opened its others. On a netting account one deal can
+ * do both: it turns the position round. Where nobody knows what was open, it counts as a close.
+ */
+export function lotsClosed({ entry, volume }: Pick<Deal, "entry" | "volume">, held: number): number {
+  if (entry === "IN") return 0;
+  return entry === "INOUT" && held > NOISE ? exact(Math.min(held, volume)) : volume;
+}
+
+/** The lots that these deals, the oldest first, have left open. */
 export const lotsLeft = (deals: readonly Deal[]): number =>
-  sum(deals.filter(isTrade), (deal) => (isClosing(deal) ? -deal.volume : deal.volume));
+  deals.filter(isTrade).reduce((held, deal) => held + deal.volume - 2 * lotsClosed(deal, held), 0);
 
 /** Whether these deals close all that they opened. */
 export const allClosed = (deals: readonly Deal[]): boolean => deals.some(isClosing) && lotsLeft(deals) <= NOISE;

@@ -48,8 +48,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
   const ahead = serverUtcOffsetHours(info?.server_time || (rt.events.brokerTimeAt(Date.now()) ?? Date.now() / 1000));
   const offset = 3600 * pastOffset(rt.events, (start + end) / 2000 + 3600 * ahead, ahead, now);
   const atBroker = { sinceUnix: start / 1000 + offset, untilUnix: end / 1000 + offset };
-  const trades = await inTurns(closedTradeSteps(deals ?? []));
-  const nets = new Map(trades.map(({ ticket, net }) => [ticket, net]));
+  const trades = new Map((await inTurns(closedTradeSteps(deals ?? []))).map((trade) => [trade.ticket, trade]));
   const stored = rt.events.recent({ kind: "deal", ...atBroker, limit: ALL });
   const filling =
     deals?.filter(({ time }) => time >= atBroker.sinceUnix) ??
@@ -101,7 +100,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
         .map((row) => taskRow(asItWent(rt, row), { day, inDay, isToday: daysAgo === 0, cases })),
     ],
     cases: cases.length,
-    closed: stored.reverse().flatMap((event) => closedRow(event, offset, nets) ?? []),
+    closed: stored.reverse().flatMap((event) => closedRow(event, offset, trades) ?? []),
   };
 }
 

@@ -6,6 +6,7 @@ import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { errorIn, leftOut } from "../../shared/task-result.ts";
 import { endedPhrase, type TeamCase } from "../../shared/team.ts";
+import type { ClosedTrade } from "../analysis/performance/closed-trades.ts";
 import { exact } from "../analysis/sum.ts";
 import { type AutomationOf, CUT_SHORT, type ScheduledTask } from "../automation/records.ts";
 import type { Side } from "../bridge/records.ts";
@@ -222,19 +223,20 @@ export function taskRow(
 }
 
 /**
- * Nothing for a deal that closes nothing. `offset`: the seconds that the broker's clock is ahead of UTC. `nets`: by its
- * ticket, what a close left after all costs, which an event doesn't tell.
+ * Nothing for a deal that closes nothing. `offset`: the seconds that the broker's clock is ahead of UTC. `trades`: by its
+ * ticket, what a close has closed and left after all costs, which an event doesn't tell.
  */
-export function closedRow({ data }: StoredEvent, offset: number, nets: ReadonlyMap<number | undefined, number>) {
+export function closedRow({ data }: StoredEvent, offset: number, trades: ReadonlyMap<number | undefined, ClosedTrade>) {
   const deal = closingDeal.safeParse(data).data;
   if (!deal || deal.entry === "IN") return undefined;
   const side: Side = deal.type === "BUY" ? "SELL" : "BUY";
   const at = new Date((deal.time - offset) * 1000).toISOString();
+  const trade = trades.get(deal.deal);
   return {
     at,
     symbol: deal.symbol,
     side,
-    volume: deal.volume,
-    profit: nets.get(deal.deal) ?? exact(deal.profit + deal.swap + deal.commission),
+    volume: trade?.volume ?? deal.volume,
+    profit: trade?.net ?? exact(deal.profit + deal.swap + deal.commission),
   };
 }

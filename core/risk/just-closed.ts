@@ -6,7 +6,7 @@ import { closedType, inTimeOrder, isByHand, isClosing, wasAskedFor } from "../an
 import { groupBy } from "../analysis/group-by.ts";
 import { orderSide } from "../analysis/positions.ts";
 import { exact, sum } from "../analysis/sum.ts";
-import type { OpenRequest, Position } from "../bridge/records.ts";
+import type { Deal, OpenRequest, Position } from "../bridge/records.ts";
 import { byAi, lastingName, theCall } from "../call/call.ts";
 import type { EndedWait } from "../store/late-notes.ts";
 import { newOrderOf } from "./also-sent.ts";
@@ -90,8 +90,10 @@ async function closedOutside(
         isClosing(deal) &&
         (isByHand(deal) || (wasAskedFor(deal) && !isFromHere(deal.position_id))),
     );
-    const byTicket = groupBy(parts, ({ position_id }) => position_id);
-    return new Map([...byTicket].map(([ticket, some]) => [ticket, exact(sum(some, ({ volume }) => volume))]));
+    const byTicket = groupBy(inTimeOrder(parts), ({ position_id }) => position_id);
+    // Nothing was closed yet of what turned a position round.
+    const since = (some: readonly Deal[]) => some.slice(some.findLastIndex(({ entry }) => entry === "INOUT") + 1);
+    return new Map([...byTicket].map(([ticket, some]) => [ticket, exact(sum(since(some), ({ volume }) => volume))]));
   };
   return Promise.race([read(), sleep(LOOK_MS, none, { ref: false })]).catch((error) => {
     // What can't be read is no reason to keep anybody from closing.

@@ -3,6 +3,7 @@ import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import "../../test/owners-call.ts";
+import { unclosed } from "./ownership.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.02 } as const;
 
@@ -57,6 +58,18 @@ test("a position that has grown closes as the slip shows it, and one that was tu
   expect(terminal.account.positions.get(ticket)).toMatchObject({ type: "BUY", volume: 0.12 });
   await press(whole, 0.12);
   expect(terminal.account.positions.size).toBe(0);
+});
+
+test("a position that was turned round tells an AI its true commission, and no part of it as closed", async () => {
+  const { guard, terminal } = await start({ commission: 3 });
+  const preview = (ticket: number) => begin(callerNamed("mcp"), () => guard.previewClose(ticket));
+  const { ticket } = terminal.open({ ...buy, volume: 1 });
+  terminal.open({ ...buy, side: "SELL", volume: 2 });
+  expect((await preview(ticket)).why).toBeUndefined();
+  expect(await unclosed(guard, [ticket])).toEqual([ticket]);
+  terminal.close(ticket);
+  expect(await unclosed(guard, [ticket])).toEqual([]);
+  expect(await preview(terminal.open({ ...buy, volume: 1 }).ticket)).toMatchObject({ commission: 6 });
 });
 
 test.each([

@@ -225,6 +225,7 @@ export function watchBoard(
   quota: WatchBoardData["quota"],
 ): WatchBoardData {
   const account = rt?.active;
+  const netting = (account !== undefined && rt?.accounts.get(account)?.broker.knownNetting()) || false;
   const { dryRun, watchParallel, watchSizeMode, watchSizeLot, watchSizePercent } = settings;
   const empty = { watches: [], findings: [], actions: [], rounds: [] };
   const lists = rt && account ? rt.withAccount(account, () => accountLists(rt, account)) : empty;
@@ -233,7 +234,8 @@ export function watchBoard(
   return {
     account: account ?? null,
     max: MAX_WATCHES,
-    real: account !== undefined && !dryRun && mayBeReal(rt?.book.get(account)),
+    real: account !== undefined && !dryRun && !netting && mayBeReal(rt?.book.get(account)),
+    netting,
     dryRun,
     parallel: watchParallel,
     quota,

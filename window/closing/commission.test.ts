@@ -23,6 +23,8 @@ test("a close costs what the last position of its symbol did that was closed who
     commission: 7,
     commission_not_known_for: ["EURUSD"],
   });
+  const turned = { ...closed(6, 2, 6), closed_volume: 1 };
+  expect(closingCommission(open.slice(1, 2), open, [turned, closed(6, 1, 6)])).toEqual({ commission: 3 });
   expect(closingCommission(open, open, [])).toEqual({});
   expect(closingCommission(open, open, [closed(1, 1, 0)])).toEqual({});
 });

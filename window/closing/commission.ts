@@ -1,5 +1,4 @@
 import { type ClosingCommission, closingCommission as commissionFor } from "../../core/analysis/closing-commission.ts";
-import { lotsOf } from "../../core/analysis/positions.ts";
 import { round } from "../../core/analysis/round.ts";
 import { sum } from "../../core/analysis/sum.ts";
 import { type HistoryDeal, isClosing } from "../account/closed-profit.ts";
@@ -23,7 +22,8 @@ export function closingCommission(
   const perLot = (of: string) => {
     const last = ofClosed.findLast(({ symbol }) => symbol === of)?.position_id;
     const parts = ofClosed.filter(({ position_id }) => position_id === last);
-    return parts.length > 0 ? costOf(parts) / lotsOf(parts) : undefined;
+    const lots = sum(parts, ({ volume, closed_volume = volume }) => closed_volume);
+    return lots > 0 ? costOf(parts) / lots : undefined;
   };
   return commissionFor(closing, perLot, costOf(ofClosed) > 0);
 }

@@ -92,7 +92,16 @@ const madeUpRound = (index: number): WatchBoardRound => ({
 const some = <Row>(length: number, make: (index: number) => Row) => Array.from({ length }, (_, index) => make(index));
 
 export const madeUpBoard = (watches: number, findings: number, rounds: number): WatchBoardData => ({
-  ...{ account: "Demo:1001", max: 50, real: true, dryRun: false, parallel: 10, quota: null, maxLot: 0.2 },
+  ...{
+    account: "Demo:1001",
+    max: 50,
+    real: true,
+    netting: false,
+    dryRun: false,
+    parallel: 10,
+    quota: null,
+    maxLot: 0.2,
+  },
   sizing: { mode: "lot", lot: 0.01 },
   watches: some(watches, madeUpWatch),
   findings: some(findings, madeUpFinding),

@@ -83,10 +83,13 @@ export function boardCommands({ account, call, api, openSlip, mayTrade, refresh 
     view,
     show,
     switchTo,
-    /** A watch that would send real orders by itself is asked about first, and so is what an AI has written in one. */
-    async toggle(watch: WatchBoardWatch, real: boolean) {
+    /**
+     * What an AI has written in a watch is asked about before it is switched on. `warns`: so is one that enters by itself, since
+     * here it sends real orders, or can't send any.
+     */
+    async toggle(watch: WatchBoardWatch, warns: boolean) {
       const { id, enabled, updated_at: as_of } = watch;
-      const asks = !enabled && (sendsReal(watch, real) || writtenByAi(watch).length > 0);
+      const asks = !enabled && (sendsReal(watch, warns) || writtenByAi(watch).length > 0);
       show({ question: asks ? { watch: id, about: "on", as_of } : undefined });
       if (!asks) await switchTo(watch, !enabled);
     },

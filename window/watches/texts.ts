@@ -1,6 +1,7 @@
 import type { WatchBoardFinding, WatchBoardRound, WatchBoardWatch } from "../../shared/desks.ts";
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
-import type { TicketOutcome, WatchSizing } from "../../shared/watch.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
+import type { TicketOutcome, WatchConfig, WatchSizing } from "../../shared/watch.ts";
 import {
   dayClockText,
   decimalsOf,
@@ -32,6 +33,10 @@ export const sizingText = (sizing: WatchSizing): string =>
   sizing.mode === "risk"
     ? t("risiko {p}% ekuitas per entry", { p: figureText(sizing.percent) })
     : t("lot tetap {lot}", { lot: lotText(sizing.lot) });
+
+/** What a watch can't do on a netting account. */
+export const nettingText = (entry: WatchConfig["entry"]): string =>
+  joined(" ", toUser(because("netting_account")), entry === "auto" && t("Dengan entry otomatis, putarannya dilewati."));
 
 export const rText = (r: number | null): string =>
   r === null ? "" : `${formatSigned(Math.abs(r) < 0.05 ? 0 : r, 1)} R`;

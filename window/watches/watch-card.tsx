@@ -15,7 +15,7 @@ import { type BoardCommands, onlyLooksText, sendsReal } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { dayAndClockText, offText, sizingText, teamHoldsText, usageText } from "./texts.ts";
+import { dayAndClockText, nettingText, offText, sizingText, teamHoldsText, usageText } from "./texts.ts";
 import { writtenByAi } from "./written-by-ai.ts";
 import "./watch-card.css";
 
@@ -24,6 +24,7 @@ interface WatchCardProps {
   /** What is left of its rule as it was before, in words. */
   oldRule: string;
   real: boolean;
+  netting: boolean;
   maxLot: number | null;
   /** The end of the hold after a usage limit. */
   heldUntil: number | undefined;
@@ -34,7 +35,7 @@ interface WatchCardProps {
 }
 
 export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
-  const { watch, oldRule, real, question, busy, now, commands } = props;
+  const { watch, oldRule, real, netting, question, busy, now, commands } = props;
   const { config, enabled, note, note_at } = watch;
   const asShown = useAsShown();
   const name = asShown(watch.name);
@@ -48,7 +49,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
             checked={enabled}
             disabled={busy && !enabled}
             label={<span className="unseen">{t("Nyalakan pantauan {name}", { name })}</span>}
-            onChange={() => commands.toggle(watch, real)}
+            onChange={() => commands.toggle(watch, real || netting)}
           />
         </div>
       </header>
@@ -92,7 +93,7 @@ function byAiText(watch: WatchBoardWatch): string | undefined {
   return writtenByAi(watch).length > 0 ? t("diubah AI") : undefined;
 }
 
-function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
+function SwitchQuestion({ watch, real, netting, commands }: WatchCardProps) {
   const written = writtenByAi(watch);
   const isReal = sendsReal(watch, real);
   const asShown = useAsShown();
@@ -123,6 +124,7 @@ function SwitchQuestion({ watch, real, commands }: WatchCardProps) {
             {t("Batas rugi harian, kalau diisi, tidak menahan rugi entry tanpa SL: satu entry saja bisa melewatinya.")}
           </p>
         )}
+        {netting && <p>{nettingText(watch.config.entry)}</p>}
         <p>
           {t(
             isReal

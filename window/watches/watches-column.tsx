@@ -41,6 +41,7 @@ export function WatchesColumn({ board, view, commands, now }: ColumnProps) {
           watch={watch}
           oldRule={oldRuleText(findings.filter(({ watch_id }) => watch_id === watch.id))}
           real={board.real}
+          netting={board.netting}
           maxLot={board.maxLot}
           heldUntil={board.quota?.until}
           question={view.question?.watch === watch.id ? view.question.about : undefined}

@@ -30,16 +30,16 @@ test("what opening has cost is shared by lots among the closes, to the cent", ()
   expect(closedTrades([opened, ...parts]).map(({ net }) => net)).toEqual([0.02, 0.01, 0.02]);
 });
 
-test("what is closed after a reversal is the other side, held since the reversal", () => {
+test("a reversal closes what was open, and what closes later is the rest of its lots, held since then, with their costs", () => {
   const trades = closedTrades([
-    deal(100, "BUY", { position_id: 1 }),
-    deal(200, "SELL", { position_id: 1, entry: "INOUT", volume: 2 }),
-    deal(250, "SELL", { position_id: 1, commission: -2 }),
-    deal(300, "BUY", { position_id: 1, entry: "OUT", volume: 2 }),
+    deal(100, "BUY", { position_id: 1, volume: 0.4, commission: -1.2 }),
+    deal(200, "SELL", { position_id: 1, entry: "INOUT", volume: 0.6, commission: -1.8, profit: 100 }),
+    deal(250, "SELL", { position_id: 1, volume: 0.8, commission: -2.4 }),
+    deal(300, "BUY", { position_id: 1, entry: "OUT", commission: -3 }),
   ]);
   expect(trades).toMatchObject([
-    { side: "BUY", open_time: 100 },
-    { side: "SELL", open_time: 200, net: -2 },
+    { side: "BUY", open_time: 100, volume: 0.4, net: 97.6 },
+    { side: "SELL", open_time: 200, volume: 1, net: -6 },
   ]);
 });
 

@@ -1,5 +1,5 @@
 import type { Deal, Side } from "../../bridge/records.ts";
-import { dealNet, inTimeOrder, isClosing, isTrade } from "../deals.ts";
+import { dealNet, inTimeOrder, isClosing, isTrade, lotsClosed } from "../deals.ts";
 import { NOISE } from "../round.ts";
 import { eachInSteps, type Steps } from "../steps.ts";
 import { exact } from "../sum.ts";
@@ -12,6 +12,7 @@ export interface ClosedTrade {
   /** Of the position, not of the deal that closed it. */
   side: Side;
   magic: number;
+  /** What it closed: a deal that turns a position round has more lots. */
   volume: number;
   /** The close's own time where the position was opened before the deals that were read. */
   open_time: number;
@@ -32,6 +33,9 @@ interface Rest {
 
 const OVER: Rest = { lots: 0, costs: 0 };
 
+/** What so many `of` these lots bear. */
+const shareOf = (costs: number, lots: number, of: number): number => Math.round((100 * costs * lots) / of) / 100;
+
 /** For deals that are in time order already. */
 export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]> {
   const openings = new Map<number, Deal>();
@@ -48,15 +52,18 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
       else openings.set(position_id, deal);
       return;
     }
+    const closed = lotsClosed(deal, rest.lots);
     // By its lots, a close bears its part of what opening has cost. The last one takes what is left, so that no cent is lost.
-    const isLast = rest.lots - volume <= NOISE;
-    const costs = isLast ? rest.costs : Math.round((100 * rest.costs * volume) / rest.lots) / 100;
+    const isLast = rest.lots - closed <= NOISE;
+    const costs = isLast ? rest.costs : shareOf(rest.costs, closed, rest.lots);
+    // What a reversal is charged for the lots that it opens is a cost of their close.
+    const ahead = closed < volume ? shareOf(deal.commission + (deal.fee ?? 0), volume - closed, volume) : 0;
     if (deal.entry === "INOUT") {
       // A reversal keeps the position's id, but what closes later is the other side, held since then.
       openings.set(position_id, deal);
-      rests.set(position_id, { lots: volume - rest.lots, costs: 0 });
+      rests.set(position_id, { lots: volume - closed, costs: ahead });
     } else if (opening) {
-      rests.set(position_id, isLast ? OVER : { lots: rest.lots - volume, costs: rest.costs - costs });
+      rests.set(position_id, isLast ? OVER : { lots: rest.lots - closed, costs: rest.costs - costs });
     }
     const bought = opening ? opening.type === "BUY" : deal.type === "SELL";
     const { magic, time: open_time } = opening ?? deal;
@@ -65,10 +72,10 @@ export function* tradesOfOrdered(ordered: readonly Deal[]): Steps<ClosedTrade[]>
       symbol,
       side: bought ? "BUY" : "SELL",
       magic,
-      volume,
+      volume: closed,
       open_time,
       close_time,
-      net: exact(dealNet(deal) + costs),
+      net: exact(dealNet(deal) + costs - ahead),
       position_id,
     });
   });

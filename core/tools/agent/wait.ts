@@ -237,10 +237,11 @@ export const waitTools = [
           const event = waitKind(stored)!;
           const closed = event === "position_closed";
           const left = closed ? (volumes ? volumes.get(data.position_id) : VOLUME_UNKNOWN) : undefined;
-          const net = closed ? closes?.get(data.deal)?.net : undefined;
+          const { net, closed_volume } = (closed && closes?.get(data.deal)) || {};
           return {
             ...{ event, data, at },
             ...(closed && closedType(data)),
+            ...(closed_volume && { closed_volume }),
             ...(left && { still_open_volume: left }),
             ...(net !== undefined && { result_with_swap_and_costs: round(net) }),
           };

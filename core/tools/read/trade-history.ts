@@ -51,13 +51,14 @@ export const tradeHistoryTools = [
       // Most entries of what was closed in the days that are asked for lie in these.
       const longer = await broker.getHistory(days && days + HISTORY_DAYS, include_balance_ops);
       const deals = await ofSymbol(rt, broker.getHistory(days, include_balance_ops), text);
-      const nets = await netResults(broker, longer, deals);
+      const results = await netResults(broker, longer, deals);
       // Balance operations are told by their type, as a terminal books a deposit as an entry. They count as no trade.
       const listed = deals
         .filter((deal) => isClosing(deal) || (include_balance_ops && !isTrade(deal)))
         .map((deal) => ({
           ...deal,
-          net: nets.get(deal.ticket) ?? dealNet(deal),
+          net: dealNet(deal),
+          ...results.get(deal.ticket),
           ...(readByAi() && closedType(deal)),
         }));
       const closing = listed.filter(isClosing);

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { noOrderWords } from "../../../shared/no-order.ts";
-import { because, refuse, unfit } from "../../../shared/refusals/refusals.ts";
+import { because, refuse, toAi, unfit } from "../../../shared/refusals/refusals.ts";
 import { type SizeHeld, sizeHeld } from "../../../shared/size-held.ts";
 import {
   MAX_WATCH_BRIEF,
@@ -226,7 +226,9 @@ export const watchTools = [
       const size = config.entry === "auto" ? sizeHeld(brief, config) : undefined;
       const note = [
         "Saved switched off. Tell the user to switch it on in Otomasi > Pantau (English: Automation > Watcher).",
-        config.entry !== "ask" && "A watch that is on trades on its own within their risk limits.",
+        rt.account().broker.knownNetting()
+          ? `Tell them, too, that it can't enter here: ${toAi(because("netting_account"))}. With entry auto, its rounds are skipped.`
+          : config.entry !== "ask" && "A watch that is on trades on its own within their risk limits.",
         size && SIZE_HELD[size],
         asksFirst !== undefined &&
           `By the words "${asksFirst}" no order is wanted without the user's yes, so entry is ask: what it finds waits for them. Tell them that, too; in its form they can choose automatic entry.`,

@@ -38,6 +38,7 @@ export const watch = {
     "An AI has changed this watch since you last saved it or turned it on:",
   "AI yang menulis pantauan ini:": "An AI wrote this watch:",
   "Nyalakan pantauan ini?": "Turn this watch on?",
+  "Dengan entry otomatis, putarannya dilewati.": "With automatic entry, its rounds are skipped.",
   "Sebelumnya: {was}": "Before: {was}",
   "diubah AI": "changed by AI",
   "Anda batasi {n} sehari": "at most {n} a day",

@@ -9,6 +9,7 @@ import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { OrdersWait } from "../../team/orders-wait.tsx";
 import { SizeHeld } from "../../team/size-held.tsx";
 import { WordsHeeded } from "../../team/words-heeded.tsx";
+import { nettingText } from "../texts.ts";
 import { entryFields, entryOf, type FormProps, sizeFields, sizeRuleOf } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
@@ -51,7 +52,7 @@ function BriefHeeded({ entry, brief }: Pick<WatchConfig, "entry" | "brief">) {
 
 /** What happens with a finding, at what size and how often. */
 export function EntryFields(props: SizeFieldProps) {
-  const { form, change } = props;
+  const { form, change, board } = props;
   const { brief } = form;
   const entry = entryOf(form);
   const team = entry === "team";
@@ -65,7 +66,13 @@ export function EntryFields(props: SizeFieldProps) {
           options={WATCH_ENTRIES.map((value) => ({ value, label: t(ENTRIES[value].label) }))}
           onChange={(entry) => change(entryFields(entry, brief))}
         />
-        <p className="watch-small">{t(ENTRIES[entry].hint)}</p>
+        {board.netting ? (
+          <p className="watch-warning" role="status">
+            {nettingText(entry)}
+          </p>
+        ) : (
+          <p className="watch-small">{t(ENTRIES[entry].hint)}</p>
+        )}
         {held !== "unread" && <BriefHeeded entry={entry} brief={brief} />}
         <WordsHeeded said={[brief]} />
         {team && <OnlySimulates />}
