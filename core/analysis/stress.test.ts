@@ -239,3 +239,9 @@ test("moves are distances that a person would name", () => {
   expect(defaultMoves(1.085, -1)).toEqual([-0.025, -0.01, 0.01, 0.025, 0.05, 0.1]);
   expect(stressTest({ ...LONG, moves: [] }).rows.map(({ move }) => move)).toEqual([-200, -100, -50, -20, 20, 50]);
 });
+
+test("on a netting account it is told that orders are counted beside the position which they would change", () => {
+  const orders = [order("SELL_LIMIT", 0.1, 2020)];
+  const isTold = (input: Partial<StressInput>) => stressTest({ ...LONG, ...input }).joins_left_out;
+  expect([{ orders, isNetting: true }, { orders }, { isNetting: true }].map(isTold)).toEqual([true, false, false]);
+});

@@ -17,6 +17,9 @@ const STOP_OUT_NOTE =
 const PROTECTION_NOTE =
   "Pending orders that would protect what is open may not fill, or may be stopped out before the price gets there: each scenario and stop_out_price take the worse of with and without them. What they lose at their own stop is not counted.";
 
+const NETTING_NOTE =
+  "This is a netting account, where an order that fills adds to the symbol's one position, takes lots off it or turns it round, and may replace its levels. Here each order is counted as a position of its own beside it, with its own take profit: once one has filled, the account can stand otherwise than told.";
+
 /** From the best to the worst. */
 const STATUSES = ["ok", "margin_call", "unknown", "stop_out"] as const;
 type StressStatus = (typeof STATUSES)[number];
@@ -48,6 +51,8 @@ export interface StressTestResult {
   stop_out_unknown: boolean;
   /** Some figure is worse without the orders that would protect what is open, and is told without them. */
   protection_left_out: boolean;
+  /** On a netting account they would join what they are counted beside. */
+  joins_left_out: boolean;
   notes: string[];
 }
 
@@ -70,6 +75,8 @@ export interface StressInput {
   /** What a further lot takes, as the terminal tells it; null where it doesn't. */
   marginPerLot: number | null;
   moves?: readonly number[];
+  /** An order of the symbol changes its one position. */
+  isNetting?: boolean;
 }
 
 /** The nearest distance that a person would name; of two as near, the smaller. */
@@ -240,6 +247,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const isUntold = marginPerLot === null && account.stop_out_mode !== "money";
   const moves = input.moves?.length ? input.moves : defaultMoves(now, netLots);
   const rows = moves.map((move) => rounded(scenario(move), info.digits));
+  const joins_left_out = input.isNetting === true && waiting.length > 0 && mine.length + waiting.length > 1;
   const isWithoutSome = ({ price, filled_orders }: StressRow) =>
     waiting.filter((order) => fills(order, price)).length > filled_orders;
   const protection_left_out = [...rows, ...(stopOut ? [stopOut] : [])].some(isWithoutSome);
@@ -253,8 +261,10 @@ export function stressTest(input: StressInput): StressTestResult {
     stop_out_move: stopOut?.move ?? null,
     stop_out_unknown: isUntold && waiting.some(({ price_open }) => Math.abs(price_open - now) <= reach),
     protection_left_out,
+    joins_left_out,
     notes: [
       ...notesOf(input, pending, targeted.length),
+      ...(joins_left_out ? [NETTING_NOTE] : []),
       ...(protection_left_out ? [PROTECTION_NOTE] : []),
       ...(stopOut ? [STOP_OUT_NOTE] : []),
     ],

@@ -9,7 +9,7 @@ import type { Html } from "./page/html.ts";
 import { legend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
 import type { GridReportData } from "./records.ts";
-import { protectionNote, unknownMarginNote } from "./stress-section.ts";
+import { nettingNote, protectionNote, unknownMarginNote } from "./stress-section.ts";
 
 export function renderGridHtml(data: GridReportData): string {
   const { account, analysis, currency, warnings } = data;
@@ -102,7 +102,11 @@ function keyFigures({ now, stopOut }: Ladder, data: GridReportData): Html {
   const note = data.stress
     ? ct("Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.")
     : ct("Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.");
-  const notes = [note, data.stress?.protection_left_out && ` ${protectionNote()}`];
+  const notes = [
+    note,
+    data.stress?.protection_left_out && ` ${protectionNote()}`,
+    data.stress?.joins_left_out && ` ${nettingNote()}`,
+  ];
   return section("key", ct("Angka penting"), notes, figs(list, "summary"));
 }
 

@@ -45,7 +45,10 @@ export interface GridReportData extends OfAccount {
   pending: Pick<PendingOrder, Entry>[];
   /** With the orders that fill on the way; none where none waits. */
   stress:
-    | Pick<StressTestResult, "stop_out_price" | "stop_out_move" | "stop_out_unknown" | "protection_left_out">
+    | Pick<
+        StressTestResult,
+        "stop_out_price" | "stop_out_move" | "stop_out_unknown" | "protection_left_out" | "joins_left_out"
+      >
     | undefined;
   warnings: string[];
 }

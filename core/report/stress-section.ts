@@ -24,6 +24,7 @@ export function stressSection(data: RiskReportData): Html {
       )}</p>`,
     untold.length > 0 && html`<p class="note">${unknownMarginNote(untold)}</p>`,
     stress.some((test) => test.protection_left_out) && html`<p class="note">${protectionNote()}</p>`,
+    stress.some((test) => test.joins_left_out) && html`<p class="note">${nettingNote()}</p>`,
     stress.map(
       (test) =>
         html`<div class="stack">${stress.length > 1 && subHeading(test.symbol)}${keyFigures(test, data)}${scenarios(test, data)}</div>`,
@@ -34,6 +35,11 @@ export function stressSection(data: RiskReportData): Html {
 export const protectionNote = (): string =>
   ct(
     "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.",
+  );
+
+export const nettingNote = (): string =>
+  ct(
+    "Ini akun netting: order yang terisi menambah, mengurangi, atau membalik posisi yang ada, dan bisa mengganti SL dan TP-nya. Di sini tiap order dihitung sebagai posisi sendiri, jadi setelah ada yang terisi, hasilnya bisa berbeda.",
   );
 
 export const unknownMarginNote = (symbols: readonly string[]): string =>

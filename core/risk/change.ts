@@ -23,6 +23,7 @@ import { limitPriceOf } from "./limit-price.ts";
 import { lossInUsd, movedStopProblems, riskProblems, widenedStopWarnings } from "./loss.ts";
 import { noteLostOrders } from "./lost-orders.ts";
 import { comesNearer } from "./moved-order.ts";
+import { nettedWith, stopGiven } from "./netted.ts";
 import { owns } from "./ownership.ts";
 import { movedStopWarnings } from "./stop-out.ts";
 import { fixed, lossBeyond } from "./volume.ts";
@@ -31,6 +32,11 @@ import { fixed, lossBeyond } from "./volume.ts";
 // confirmation, of the entry as it is then: two changes that each fit must not pass the limit together. A change that
 // doesn't raise the risk always passes, also where the limit is exceeded still or can't be worked out: an AI that sets a
 // target often gives the stop again.
+
+interface Moved {
+  price?: number;
+  sl?: number;
+}
 
 async function marketOf(guard: TradeGuard, symbol: string): Promise<[currency: string, info: SymbolInfo]> {
   const [account, info] = await Promise.all([guard.broker.getAccount(), guard.broker.getSymbolInfo(symbol)]);
@@ -62,11 +68,21 @@ export async function positionRiskProblems(guard: TradeGuard, position: Position
   return movedStopProblems(guard.limits, ...(await marketOf(guard, position.symbol)), position, sl);
 }
 
-export async function orderRiskProblems(
-  guard: TradeGuard,
-  order: PendingOrder,
-  change: { price?: number; sl?: number },
-): Promise<Reason[]> {
+export const orderRiskProblems = (guard: TradeGuard, order: PendingOrder, change: Moved): Promise<Reason[]> =>
+  (guard.broker.knownNetting() ? joiningRiskProblems : aloneRiskProblems)(guard, order, change);
+
+/** For an order of a netting account, whose stop may become that of a whole position. */
+async function joiningRiskProblems(guard: TradeGuard, order: PendingOrder, change: Moved): Promise<Reason[]> {
+  const alone = await aloneRiskProblems(guard, order, change);
+  if (alone.length > 0) return alone;
+  const { symbol } = order;
+  const held = nettedWith(guard.broker, await guard.broker.getPositions(), symbol);
+  const given = stopGiven(guard, order, change, held);
+  const problems = given ? await positionRiskProblems(guard, given.position, given.sl) : [];
+  return problems.length > 0 ? [...problems, because("netting_levels", { symbol })] : [];
+}
+
+async function aloneRiskProblems(guard: TradeGuard, order: PendingOrder, change: Moved): Promise<Reason[]> {
   if (guard.limits.max_risk_per_trade_usd === null) return [];
   const isForTarget = change.price === undefined && change.sl === undefined;
   if (isForTarget && order.sl > 0) return [];

@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
-import { orderSide } from "../analysis/positions.ts";
+import { filledInto } from "../analysis/netted.ts";
 import { NOISE } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
@@ -40,15 +40,14 @@ export function mayJoin(symbol: string, open: readonly Position[]): boolean {
  * lots out of that.
  */
 export async function joiningWarnings({ broker }: TradeGuard, order: PendingOrder): Promise<Reason[]> {
-  const { symbol, ticket, type, volume } = order;
+  const { symbol, ticket } = order;
   const isNetting = await broker.isNetting();
   if (!isNetting && (await broker.getAccount()).hedging !== undefined) return [];
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   if (!isNetting) return mayJoin(symbol, positions) ? [because("netting_untold", { symbol })] : [];
   const held = positions.find((position) => position.symbol === symbol);
-  const joins = held
-    ? held.type === orderSide(type) || volume > held.volume + NOISE
-    : orders.some((other) => other.symbol === symbol && other.ticket !== ticket);
+  if (held && filledInto(order, held).volume === 0) return [because("netting_takes_off", { symbol })];
+  const joins = held ?? orders.some((other) => other.symbol === symbol && other.ticket !== ticket);
   return joins ? [because("netting_levels", { symbol })] : [];
 }
 

@@ -11,6 +11,7 @@ import { isUsersYes, REMEMBERED_MS } from "./declined.ts";
 import type { TradeGuard } from "./guard.ts";
 import { beyondDay, dayResult, lossAtStops, lossInUsd } from "./loss.ts";
 import { canBeByRule } from "./moved-by-rule.ts";
+import { nettedWith, stopGiven } from "./netted.ts";
 import { assistantEntries, owns } from "./ownership.ts";
 import type { OrderChange } from "./previews/prepared.ts";
 
@@ -177,7 +178,13 @@ export async function loosenedProblems(guard: TradeGuard, requests: readonly Tra
   }
   // No close waits for the lists.
   if (changes.size === 0) return [];
-  const listed = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
+  for (const order of orders) {
+    const change = changes.get(order.ticket);
+    const given = change && stopGiven(guard, order, change, nettedWith(broker, positions, order.symbol));
+    if (given && !changes.has(given.position.ticket)) changes.set(given.position.ticket, { sl: given.sl });
+  }
+  const listed = [...positions, ...orders];
   const all = listed.filter((entry) => isLoosened(entry, changes.get(entry.ticket) ?? {}));
   const users: number[] = [];
   const others = new Map<number, string>();

@@ -262,9 +262,12 @@ export async function widenedStopWarnings(
     // The day counts nothing of what others have opened.
     if (![...positions, ...orders].some(({ ticket }) => tickets.includes(ticket))) return [];
     const day = await dayResult(guard, server_time, { positions, orders });
-    const moved = <T extends Position | PendingOrder>(entry: T) =>
-      tickets.includes(entry.ticket) ? { ...entry, sl, ...(from !== undefined && { price_open: from }) } : entry;
-    const then = { positions: positions.map(moved), orders: orders.map(moved) };
+    const moved = <T extends Position | PendingOrder>(entry: T, price_open = entry.price_open) =>
+      tickets.includes(entry.ticket) ? { ...entry, sl, price_open } : entry;
+    const then = {
+      positions: positions.map((position) => moved(position)),
+      orders: orders.map((order) => moved(order, from)),
+    };
     return await dayLossAtStops(guard, currency, day, then, { info, sl, loss: 0 });
   } catch (error) {
     guard.opts.log?.(`what the day loses at a new stop on ${info.symbol} could not be read:`, errorText(error));

@@ -130,7 +130,7 @@ test("where the expert doesn't tell, a preview warns of the position that it may
 test.each([
   ["1.27", buy, "BUY_LIMIT", "netting_levels"],
   ["1.27", { ...buy, volume: 0.01 }, "SELL_LIMIT", "netting_levels"],
-  ["1.27", buy, "SELL_LIMIT", undefined],
+  ["1.27", buy, "SELL_LIMIT", "netting_takes_off"],
   ["1.27", { ...buy, symbol: "EURUSD" }, "BUY_LIMIT", undefined],
   ["1.26", buy, "BUY_LIMIT", "netting_untold"],
 ] as const)(
@@ -142,6 +142,39 @@ test.each([
     const { ticket } = terminal.place({ symbol: "XAUUSD", type, volume: 0.02, price, sl });
     const told = ({ why = [] }: { why?: readonly { code: string }[] }) => why.map((reason) => reason.code);
     expect(told(await guard.previewModifyOrder(ticket, { sl: sl + 1 }))).toEqual(code ? [code] : []);
-    expect(told(await guard.previewBulkAction({ action: "clear_sl", include: "orders" }))).toEqual(code ? [code] : []);
+    const ofAll = code && code !== "netting_takes_off" ? [code] : [];
+    expect(told(await guard.previewBulkAction({ action: "clear_sl", include: "orders" }))).toEqual(ofAll);
   },
 );
+
+test.each([
+  ["BUY_LIMIT", { price: 2348, volume: 0.1, sl: 2345 }, { sl: 2330 }, [-584, null]],
+  ["SELL_STOP", { price: 2340, volume: 0.4, sl: 2350 }, { tp: 2320 }, [-200, 400]],
+  ["SELL_LIMIT", { price: 2360, volume: 0.1 }, { sl: 2365, tp: 2340 }, [null, null]],
+] as const)(
+  "a changed %s tells what its levels bring on the position that it leaves",
+  async (type, order, to, brings) => {
+    const { guard, terminal } = await start({});
+    terminal.open({ ...buy, volume: 0.2, sl: 2345 });
+    const { ticket } = terminal.place({ symbol: "XAUUSD", type, ...order });
+    const { result_at_sl, result_at_tp } = await guard.previewModifyOrder(ticket, to);
+    expect([result_at_sl, result_at_tp]).toEqual(brings);
+  },
+);
+
+test("an AI brings no order near whose stop would loosen its user's on the whole position, or pass the limit there", async () => {
+  const { guard, terminal } = await start({});
+  terminal.open({ ...buy, volume: 0.2, sl: 2345 });
+  const place = (sl: number) =>
+    terminal.place({ symbol: "XAUUSD", type: "BUY_STOP", price: 2365, volume: 0.01, sl }).ticket;
+  const [looser, tighter] = [place(2340), place(2346)];
+  const move = (ticket: number) =>
+    begin(callerNamed("mcp"), async () =>
+      guard.confirm((await guard.previewModifyOrder(ticket, { price: 2352 })).confirm_token),
+    );
+  await expect(move(looser)).rejects.toThrow("the user has set the stop");
+  guard.limits.max_risk_per_trade_usd = 200;
+  await expect(move(looser)).rejects.toThrow("loss at the new stop would be 216 USD; the limit is 200 USD");
+  await move(tighter);
+  expect(terminal.sent).toBe(1);
+});

@@ -161,7 +161,10 @@ export async function movedStopWarnings(
 ): Promise<Reason[]> {
   try {
     const [account, held] = await Promise.all([broker.getAccount(), holdingsOn(broker, info.symbol)]);
-    const holdings = held.map((one) => (tickets.includes(one.ticket!) ? { ...one, ...moved, waits: undefined } : one));
+    const holdings = held.map((one) => {
+      if (!tickets.includes(one.ticket!)) return one;
+      return one.isOpen ? { ...one, sl: moved.sl } : { ...one, ...moved, waits: undefined };
+    });
     return stopOutWarnings({ account, info, holdings, marginPerLot: 0 }, [moved.sl], result);
   } catch (error) {
     // A stop can be set all the same.

@@ -207,6 +207,11 @@ export const ORDER_REASONS = {
     id: "Ini akun netting: begitu order ini terisi, SL dan TP-nya berlaku untuk seluruh posisi {symbol}. SL atau TP yang tidak ada di order ini hilang dari posisi itu.",
     en: "This is a netting account: once this order fills, its SL and TP hold for the whole {symbol} position. An SL or TP that this order doesn't have is gone from that position.",
   }),
+  netting_takes_off: wording<{ symbol: string }>({
+    ai: "this is a netting account: while the {symbol} position is open, this order only takes lots off it as it fills, or closes it, so it has no result of its own at its stop loss and take profit",
+    id: "Ini akun netting: selama posisi {symbol} masih terbuka, order ini hanya mengurangi atau menutupnya, jadi tidak ada hasil sendiri di SL dan TP-nya.",
+    en: "This is a netting account: while the {symbol} position is open, this order only reduces or closes it, so it has no result of its own at its SL and TP.",
+  }),
   order_still_out: wording<{ symbol: string; side: Side }>({
     ai: "an earlier {side} order of {symbol} had no answer yet when this preview was made: if it goes through, there will be two. Look in get_positions and get_pending_orders, and send this one only if the user wants both",
     id: "Saat preview ini dibuat, order {side} {symbol} sebelumnya belum dijawab. Kalau itu terkirim, jadinya dua: kirim yang ini hanya kalau Anda mau keduanya.",

@@ -1,8 +1,8 @@
 import { changedSince } from "../../core/analysis/changed-since.ts";
 import { closingCommission } from "../../core/analysis/closing-commission.ts";
-import { lostDistance } from "../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
-import { directionOf, goesBy, orderSide } from "../../core/analysis/positions.ts";
+import { filledInto, gainAt } from "../../core/analysis/netted.ts";
+import { goesBy, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
@@ -203,27 +203,32 @@ function resizedOf(held: readonly Lots[], open: readonly Lots[]): SlipPreview["r
 const follow = <L>(level: L, now: number): L =>
   isChange(level) ? { ...level, from: now, ...(level.stays && { to: now }) } : level;
 
-/** What an entry at `from` brings if it closes at a price. */
-function resultsFrom(from: number | null, entry: Position | Order, facts: SymbolFacts, currency: string) {
-  const swap = "swap" in entry ? orNaN(entry.swap) : 0;
-  const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, entry.volume);
-  return (level: number) =>
-    level && from ? round((level - from) * directionOf(orderSide(entry.type)) * perPrice(level) + swap) : null;
+/** What is open brings if it closes at one of its levels. */
+function resultsOf(
+  open: Pick<Position, "volume" | "price_open" | "swap"> & Pick<Position | Order, "type">,
+  facts: SymbolFacts,
+  currency: string,
+) {
+  const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, open.volume);
+  return (kind: "sl" | "tp", level: number) =>
+    level && open.price_open ? round(gainAt(open, kind, level, facts) * perPrice(level) + orNaN(open.swap)) : null;
 }
 
 function ruleNow(preview: SlipPreview, position: Position, facts: SymbolFacts, currency: string): SlipPreview {
   const { break_even: rule } = preview;
-  const resultAt = resultsFrom(position.price_open, position, facts, currency);
+  const resultAt = resultsOf(position, facts, currency);
   return {
     ...preview,
     price_now: position.price_current,
-    ...(rule && rule !== "off" && moneyPerPrice(facts) > 0 && { result_at_break_even: resultAt(rule.stop_moves_to) }),
+    ...(rule &&
+      rule !== "off" &&
+      moneyPerPrice(facts) > 0 && { result_at_break_even: resultAt("sl", rule.stop_moves_to) }),
     swap_included: round(orNaN(position.swap)),
   };
 }
 
 function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts, currency: string): SlipPreview {
-  const { price_open, volume } = entry;
+  const { price_open } = entry;
   const [price, sl, tp] = [
     follow(preview.price, price_open),
     follow(preview.sl, entry.sl),
@@ -233,20 +238,19 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   // The trigger of a stop-limit order isn't its entry.
   const limit_price = "limit_price" in entry ? entry.limit_price : undefined;
   const entered = limit_price === undefined ? target(price) || price_open : limit_price;
-  const perPrice = (level: number) => moneyPerPriceAt(level, facts, currency, volume);
-  const resultAt = resultsFrom(entered, entry, facts, currency);
-  const [stop, waits] = [target(sl), preview.about.action === "modify_order"];
-  const lost = waits && stop && entered ? lostDistance(Math.abs(entered - stop), facts) : undefined;
+  const open =
+    "swap" in entry ? entry : filledInto({ ...entry, price_open: entered ?? Number.NaN }, entry.changes_position);
+  const resultAt = resultsOf(open, facts, currency);
   return {
     ...preview,
     ...{ price, limit_price, sl, tp },
     overtaken: overtakenLevels(preview, entry),
     passed: passedLevel({ price, sl, tp }, entry, facts),
-    ...("swap" in entry && { swap_included: round(orNaN(entry.swap)) }),
+    swap_included: round(orNaN(open.swap)),
     ...("price_current" in entry && preview.price_now !== undefined && { price_now: entry.price_current }),
     ...(moneyPerPrice(facts) > 0 && {
-      result_at_sl: lost === undefined ? resultAt(stop) : round(-lost * perPrice(stop)),
-      result_at_tp: resultAt(target(tp)),
+      result_at_sl: resultAt("sl", target(sl)),
+      result_at_tp: resultAt("tp", target(tp)),
     }),
   };
 }

@@ -2,13 +2,13 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { loosens } from "../../analysis/changed-since.ts";
-import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
-import { directionOf, orderSide } from "../../analysis/positions.ts";
+import { filledInto, gainAt } from "../../analysis/netted.ts";
+import { orderSide } from "../../analysis/positions.ts";
 import { NOISE } from "../../analysis/round.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { noteBeside } from "../bundles/end-sending.ts";
-import { memberProblems, orderRiskProblems } from "../change.ts";
+import { memberProblems, orderRiskProblems, ownHandWarnings } from "../change.ts";
 import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -16,12 +16,13 @@ import { limitPriceOf } from "../limit-price.ts";
 import { userSendsWarnings, usersLevelWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
 import { movedOrderProblems } from "../moved-order.ts";
+import { nettedWith, stopGiven } from "../netted.ts";
 import { inDigits } from "../off-tick.ts";
 import { foreignFlag, ownOrder, takeoverWarnings } from "../ownership.ts";
 import { removedLevelWarnings } from "../removed-levels.ts";
 import { movedStopWarnings } from "../stop-out.ts";
 import { fixed } from "../volume.ts";
-import { brokerCheck, exitCheck, levelChange, type OrderChange, putBackWarnings, resultAt } from "./prepared.ts";
+import { brokerCheck, exitCheck, levelChange, type OrderChange, putBackWarnings, swapIncluded } from "./prepared.ts";
 
 const LOOK_MS = 1000;
 
@@ -55,7 +56,11 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
     throw guard.refusal(asked, symbol, [because("no_change_given")]);
   }
 
-  const [info, { currency }] = await Promise.all([guard.broker.getSymbolInfo(symbol), guard.broker.getAccount()]);
+  const [info, { currency }, positions] = await Promise.all([
+    guard.broker.getSymbolInfo(symbol),
+    guard.broker.getAccount(),
+    guard.broker.knownNetting() ? guard.broker.getPositions() : [],
+  ]);
   const change = inDigits(given, info);
   const { price, sl, tp } = change;
   const side = orderSide(type);
@@ -84,19 +89,29 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
     ...foreignFlag(guard, order),
   };
   const isEntryKnown = limit_price !== null;
-  const perPrice = (level: number) => moneyPerPriceAt(level, info, currency, volume);
-  const lost = lostDistance(Math.abs(moved.entry - moved.sl), info);
-  const result_at_sl = isEntryKnown && moved.sl > 0 ? fixed(-lost * perPrice(moved.sl), 2) : null;
+  const held = nettedWith(guard.broker, positions, symbol);
+  const filled = filledInto({ type, volume, price_open: isEntryKnown ? moved.entry : Number.NaN }, held);
+  const resultAt = (kind: "sl" | "tp") => {
+    const { [kind]: level } = moved;
+    if (!level || Number.isNaN(filled.price_open)) return null;
+    const perPrice = moneyPerPriceAt(level, info, currency, filled.volume);
+    return fixed(gainAt(filled, kind, level, info) * perPrice + filled.swap, 2);
+  };
+  const result_at_sl = resultAt("sl");
   const isStopMoved = moved.sl > 0 && (sl ?? price) !== undefined && !ofGrid;
   const to = { sl: moved.sl, from: moved.entry };
   const movesAway = price !== undefined && Math.abs(price - moved.sl) > Math.abs(order.price_open - order.sl) + NOISE;
   const isWider = moved.sl > 0 && (movesAway || (sl !== undefined && loosens(order, sl)));
-  const [joining, ofUser, broker_check, early, ofDay, userSends] = await Promise.all([
+  const joining = ofGrid ? undefined : stopGiven(guard, order, change, held);
+  const stopped = held?.type === side ? [ticket, held.ticket] : [ticket];
+  const isLooser = isWider || (moved.sl > 0 && joining && loosens(joining.position, moved.sl));
+  const [netting, ofUser, ofPosition, broker_check, early, ofDay, userSends] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, order),
     usersLevelWarnings(guard, order, change),
+    joining ? givenStopWarnings(guard, joining, currency, info) : [],
     brokerCheck(guard, request, symbol),
-    isStopMoved ? movedStopWarnings(guard, info, [ticket], to, result_at_sl) : [],
-    isWider && !ofGrid ? widenedStopWarnings(guard, currency, info, [ticket], { sl: moved.sl, from: price }) : [],
+    isStopMoved ? movedStopWarnings(guard, info, stopped, to, result_at_sl) : [],
+    isLooser && !ofGrid ? widenedStopWarnings(guard, currency, info, stopped, { sl: moved.sl, from: price }) : [],
     ofGrid ? [] : userSendsWarnings(guard, [request]),
   ]);
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
@@ -104,9 +119,10 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const warnings = [
     ...putBackWarnings(guard, order, change),
     ...ofUser,
+    ...ofPosition,
     ...removedLevelWarnings([order], change),
     ...asNew.warnings,
-    ...joining,
+    ...netting,
     ...inSpread,
     ...early,
     ...ofDay,
@@ -123,13 +139,25 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
     bid: info.bid,
     ask: info.ask,
     result_at_sl,
-    result_at_tp: isEntryKnown ? resultAt(moved.tp, moved.entry, directionOf(side), perPrice) : null,
+    result_at_tp: resultAt("tp"),
+    ...swapIncluded(filled.swap),
     ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   const seen = { price: order.price_open, sl: order.sl, tp: order.tp };
   // A waiting order that is moved to the price is as good as a new one.
   return { request, symbol, figures, seen, ofGrid, raisesRisk: price !== undefined || loosens(order, sl) };
+}
+
+/** On a netting account: what would be told of the position if it were given this stop by itself. */
+async function givenStopWarnings(
+  guard: TradeGuard,
+  { position, sl }: NonNullable<ReturnType<typeof stopGiven>>,
+  currency: string,
+  info: SymbolInfo,
+): Promise<Reason[]> {
+  const ofUser = await usersLevelWarnings(guard, position, { sl });
+  return loosens(position, sl) ? [...ofUser, ...ownHandWarnings(guard, position, sl, currency, info)] : ofUser;
 }
 
 function newPriceProblems(type: PendingOrder["type"], price: number, info: SymbolInfo): Reason[] {

@@ -128,6 +128,8 @@ export const report = {
     "MT5 doesn't tell the margin for the pending orders on {symbols}. Once they fill, the margin level is not known, and the stop-out may come at any time.",
   "Pending order yang melindungi posisi belum tentu terisi, atau bisa kena stop loss lebih dulu. Yang dihitung di sini adalah hasil terburuk, dengan atau tanpa order itu; rugi di stop loss order itu sendiri tidak dihitung.":
     "Pending orders that protect your positions may not fill, or may hit their stop loss first. The figures here take the worse result, with or without them; what they lose at their own stop loss is not counted.",
+  "Ini akun netting: order yang terisi menambah, mengurangi, atau membalik posisi yang ada, dan bisa mengganti SL dan TP-nya. Di sini tiap order dihitung sebagai posisi sendiri, jadi setelah ada yang terisi, hasilnya bisa berbeda.":
+    "This is a netting account: an order that fills adds to the open position, reduces it or turns it round, and may replace its SL and TP. Here each order counts as a position of its own, so once one has filled, the result can be different.",
   Aman: "Safe",
   "{move} dari harga sekarang": "{move} from the current price",
   "Nilai tiap 1,00 gerak per lot": "Value of each 1.00 move per lot",

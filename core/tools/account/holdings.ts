@@ -107,7 +107,9 @@ export async function stressFor(
   // On the side that is held: an order against it may take less, or nothing.
   const net = netLotsOf(mine) < 0 ? "SELL" : "BUY";
   const side = mine.length === 0 && waiting.length > 0 ? orderSide(waiting[0].type) : net;
-  const marginPerLot = await marginOfLot(rt.account().broker, info, { positions, account }, { side, volume });
+  const { broker } = rt.account();
+  const marginPerLot = await marginOfLot(broker, info, { positions, account }, { side, volume });
+  const isNetting = await broker.isNetting();
   const valuePerPoint = moneyPerPrice(info) || 0;
-  return stressTest({ positions, orders, account, symbol, info, valuePerPoint, marginPerLot, moves });
+  return stressTest({ positions, orders, account, symbol, info, valuePerPoint, marginPerLot, moves, isNetting });
 }

@@ -146,6 +146,7 @@ export const accountReads = [
         broker.getAccount(),
         ofSymbol(rt, broker.getPendingOrders(), symbol),
       ]);
+      const held = (await broker.isNetting()) ? await broker.getPositions() : [];
       const still_waiting = conditionalsWaiting(rt, await ownName(rt, symbol));
       return {
         ...noteOn(account, broker, orders),
@@ -154,10 +155,12 @@ export const accountReads = [
         orders: orders.map((order) => {
           const limit_price = limitPriceOf(guard, order);
           const team_case_tickets = guard.opts.teamCase?.(order.ticket);
+          const joined = held.find((position) => position.symbol === order.symbol);
           return {
             ...order,
             ...(limit_price !== undefined && { limit_price }),
             ...(team_case_tickets && { team_case_tickets }),
+            ...(joined && { changes_position: nettedFacts(joined) }),
             time_setup: isoFromUnix(order.time_setup),
             time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
           };
@@ -166,6 +169,12 @@ export const accountReads = [
     },
   }),
 ];
+
+/** On a netting account an order changes the one position of its symbol as it fills. */
+const nettedFacts = ({ ticket, type, volume, price_open, swap }: Position) => ({
+  ...{ ticket, type, volume, price_open },
+  swap: round(swap),
+});
 
 function summarisePositions(positions: readonly Position[]) {
   const profitOf = (rows: readonly Position[]) => round(sum(rows, floatingOf));

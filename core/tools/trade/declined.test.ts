@@ -993,7 +993,7 @@ test("a stop change without an answer is whose it was, also where its position o
   // Nobody finds out what became of it.
   vi.spyOn(guardNow().opts, "lostMs", "get").mockReturnValue(0);
   for (const [change, end, order, nearer, between] of [
-    ["preview_modify_position", "preview_close_position", { ...eur, sl: at(30) }, at(20), at(25)],
+    ["preview_modify_position", "preview_close_position", { ...eur, sl: at(12) }, at(4), at(8)],
     [
       "preview_modify_order",
       "preview_cancel_order",

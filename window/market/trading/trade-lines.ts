@@ -1,6 +1,6 @@
 import { groupBy } from "../../../core/analysis/group-by.ts";
-import { lostDistance } from "../../../core/analysis/lost-distance.ts";
 import { type MoneyFacts, moneyPerPriceAt } from "../../../core/analysis/money-per-price.ts";
+import { filledInto, gainAt } from "../../../core/analysis/netted.ts";
 import { orNaN } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
 import type { SymbolInfo } from "../../../core/bridge/records.ts";
@@ -56,11 +56,13 @@ interface Kin {
 }
 
 /** What positions and pending orders have in common. */
-interface Trade extends Pick<Reached, "volume" | "swap"> {
+interface Trade {
   owner: string;
   own: boolean;
   entry: number;
-  gainAt(price: number, kind: "sl" | "tp"): number;
+  volume: number;
+  /** What it comes to at one of its levels. */
+  reachedAt(price: number, kind: "sl" | "tp"): Reached;
   sl: number;
   tp: number;
   ticket: number;
@@ -113,16 +115,9 @@ const ownerOf = ({ ticket, type }: { ticket: number; type: string }) => (type.in
 const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
 
 /** A stop-limit order fills at its second price. Where that isn't known, neither is what its levels bring. */
-function gainAt(
-  price: number,
-  kind: "sl" | "tp",
-  order: { type: string; price_open: number; limit_price?: number | null },
-  info: TradeLineInputs["info"],
-): number {
-  const entry = isStopLimit(order) ? (order.limit_price ?? Number.NaN) : order.price_open;
-  const gain = (price - entry) * (order.type.startsWith("BUY") ? 1 : -1);
-  const waits = order.type.includes("_");
-  return kind === "sl" && waits && info ? -lostDistance(-gain, info) : gain;
+function filledOf(order: ListedOrder) {
+  const price_open = isStopLimit(order) ? (order.limit_price ?? Number.NaN) : order.price_open;
+  return filledInto({ ...order, price_open }, order.changes_position);
 }
 
 /** The price fills stop orders on its way to their target, and limit orders only where it turns before. */
@@ -136,7 +131,9 @@ function kinsOf({ positions = [], pending = [], grids, brokerSymbol }: TradeLine
   const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
   const inGrids = new Set(ofGrids.flat().map(ownerOf));
   const loose = [...positions, ...pending].filter((one) => one.symbol === brokerSymbol && !inGrids.has(ownerOf(one)));
-  return [...ofGrids, ...groupBy(loose, ({ type }) => type).values()];
+  // The results of orders that change one position can't be added up.
+  const kinOf = (one: ListedPosition | ListedOrder) => ("changes_position" in one ? ownerOf(one) : one.type);
+  return [...ofGrids, ...groupBy(loose, kinOf).values()];
 }
 
 const typeText = (type: string) => type.replaceAll("_", " ");
@@ -157,10 +154,10 @@ const ticketText = ({ ticket }: Trade) => t("tiket #{ticket}", { ticket });
 
 /** A level that isn't set stands at the entry, to be dragged out of it. */
 function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLine {
-  const { owner, own, entry, volume, swap, type } = trade;
+  const { owner, own, entry, type } = trade;
   const name = kind.toUpperCase();
   const stillWaits = stillWaitsAt(kind, type);
-  const reachedAt = (price: number) => ({ gain: trade.gainAt(price, kind), volume, swap, stillWaits });
+  const reachedAt = (price: number) => ({ ...trade.reachedAt(price, kind), stillWaits });
   const note = (price: number) =>
     [formatNumber(price, inputs.digits), levelResult(price, reachedAt(price), inputs)?.text].filter(Boolean).join(", ");
   const line = { id: `${owner}:${kind}`, owner, own, kind, name, note, drag: own };
@@ -192,18 +189,23 @@ function linesOf(trade: Trade, head: Head, inputs: LineInputs): TradeLine[] {
   return [{ ...head, owner, own, volume, tip, price: entry, add: own ? levels(false) : undefined }, ...levels(true)];
 }
 
-function tradeOf(row: ListedPosition | ListedOrder, { limits, info }: TradeLineInputs, swap = 0): Trade {
+function tradeOf(
+  row: ListedPosition | ListedOrder,
+  open: Parameters<typeof gainAt>[0] & Pick<Reached, "volume" | "swap">,
+  { limits, info }: TradeLineInputs,
+): Trade {
   const { ticket, type, price_open: entry, volume, sl, tp } = row;
   return {
     ...{ owner: ownerOf(row), own: canManage(row, limits) },
-    ...{ entry, volume, swap, sl, tp, ticket, type },
-    gainAt: (price, kind) => gainAt(price, kind, row, info),
+    ...{ entry, volume, sl, tp, ticket, type },
+    reachedAt: (price, kind) => ({ gain: gainAt(open, kind, price, info), volume: open.volume, swap: open.swap }),
   };
 }
 
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
-  const trade = { ...tradeOf(position, inputs, position.countedSwap), autoStop: position.auto_stop };
+  const open = { ...position, swap: position.countedSwap ?? 0 };
+  const trade = { ...tradeOf(position, open, inputs), autoStop: position.auto_stop };
   const result = positionResult(position, inputs);
   const label = `${type} ${lotText(volume)} lot, ${result}`;
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);
@@ -211,7 +213,7 @@ function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[
 
 function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const type = typeText(order.type);
-  const trade = { ...tradeOf(order, inputs), waits: type };
+  const trade = { ...tradeOf(order, filledOf(order), inputs), waits: type };
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
   const limit = order.limit_price ? `, limit ${formatNumber(order.limit_price, inputs.digits)}` : "";
