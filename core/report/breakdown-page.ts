@@ -142,7 +142,8 @@ function lede(data: BreakdownReportData): string {
   });
   return (
     ct("{period} {n} trade, win rate {rate}.", { period, n: fmt(trades, 0), rate }) +
-    convSentence(data.fx, net, (amount) => ct(" Net profit setara {amount}.", { amount }), true)
+    convSentence(data.fx, net, (amount) => ct(" Net profit setara {amount}.", { amount }), true) +
+    ct(" Semua biaya trade dihitung saat ditutup, jadi totalnya bisa berbeda dari profit di laporan performa.")
   );
 }
 

@@ -17,7 +17,9 @@ export function renderGridHtml(data: GridReportData): string {
   const ladder = ladderOf(data);
   const held =
     net === 0
-      ? ct("{symbol}: BUY dan SELL seimbang", { symbol })
+      ? data.positions.length > 0
+        ? ct("{symbol}: BUY dan SELL seimbang", { symbol })
+        : ct("{symbol}: belum ada posisi", { symbol })
       : ct("{lots} lot {side} di {symbol}", { lots: lots(Math.abs(net)), side: net > 0 ? "BUY" : "SELL", symbol });
   return page({
     title: `Grid ${symbol} ${account}`,

@@ -319,9 +319,9 @@ export const LIMIT_REASONS = {
     floating: number;
     most: number;
   }>({
-    ai: "the assistant is {loss} USD down today (closed {closed}, floating {floating}); the daily limit is {most} USD",
-    id: "Hasil asisten hari ini −{loss} USD (tertutup {closed} USD, floating {floating} USD); batas rugi harian {most} USD. Order baru ditolak sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
-    en: "The assistant is {loss} USD down today (closed {closed} USD, floating {floating} USD); the daily limit is {most} USD. New orders are refused until the loss is smaller or a new day begins on the broker's clock.",
+    ai: "the assistant is {loss} USD down today (closed trades and charged costs {closed}, floating {floating}); the daily limit is {most} USD",
+    id: "Hasil asisten hari ini −{loss} USD (trade tertutup dan biaya {closed} USD, floating {floating} USD); batas rugi harian {most} USD. Order baru ditolak sampai rugi itu mengecil atau hari baru mulai menurut jam broker.",
+    en: "The assistant is {loss} USD down today (closed trades and costs {closed} USD, floating {floating} USD); the daily limit is {most} USD. New orders are refused until the loss is smaller or a new day begins on the broker's clock.",
   }),
   day_loss_reached_now: wording<{ limit: "max_daily_loss_usd"; loss: number; most: number }>({
     ai: "the assistant is now {loss} USD down today; the daily limit is {most} USD",

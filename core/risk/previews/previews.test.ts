@@ -169,7 +169,7 @@ test("the day's loss counts a position by its own deals, also when it was closed
   await guard.previewOpen(buy);
   paper.positions = [{ ...held, profit: -10 }];
   await expect(guard.previewOpen(buy)).rejects.toThrow(
-    "the assistant is 50 USD down today (closed -40, floating -10); the daily limit is 50 USD",
+    "the assistant is 50 USD down today (closed trades and charged costs -40, floating -10); the daily limit is 50 USD",
   );
   paper.account.broker_connected = false;
   expect((await guard.budget()).blockers[0]).toContain("MT5 is not connected to the broker's server");

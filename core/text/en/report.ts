@@ -359,6 +359,7 @@ export const report = {
   "Analisa grid, akun {account}": "Grid analysis, account {account}",
   "{lots} lot {side} di {symbol}": "{lots} lots {side} on {symbol}",
   "{symbol}: BUY dan SELL seimbang": "{symbol}: BUY and SELL balanced",
+  "{symbol}: belum ada posisi": "{symbol}: no positions yet",
   "Floating setara {amount}.": "Floating equals {amount}.",
   "Harga sekarang tepat di titik impas.": "The current price is exactly at break-even.",
   "Harga perlu {dir}{move} ke {price} agar semua posisi impas.":
@@ -426,6 +427,8 @@ export const report = {
     "{name} did best with {part} {cur}; all together {total} {cur}",
   "Semua kelompok rugi; terburuk {name} {profit} {cur}": "All groups lost; the worst is {name} with {profit} {cur}",
   "{period} {n} trade, win rate {rate}.": "{period} Trades: {n}, win rate {rate}.",
+  " Semua biaya trade dihitung saat ditutup, jadi totalnya bisa berbeda dari profit di laporan performa.":
+    " All costs of a trade count as it closes, so the total can differ from the profit in the performance report.",
   " Net profit setara {amount}.": " Net profit equals {amount}.",
   "Net profit per {group}": "Net profit by {group}",
   "Hasil terbaik": "Best result",
