@@ -560,17 +560,23 @@ describe("actions on a grid", () => {
     expect(result.steps).toContainEqual(expect.objectContaining({ sent: false, why: [unsent] }));
   });
 
-  test("the rest of an order that had filled in part is told as waiting when the broker doesn't cancel it", async () => {
-    const { guard, paper, order } = filled();
-    paper.hold({ ...order, type: "BUY" });
-    const { confirm_token } = await guard.previewGridAction(5, "close_all");
-    paper.onAsk = (command, request) => {
-      if (command === "trade" && request!.action === "cancel") throw new Error("market closed");
-    };
-    const { result } = await guard.confirm(confirm_token);
-    expect(result).toMatchObject({ failed: 1, warning: expect.stringContaining("1 of ") });
-    expect(result.steps).toContainEqual(expect.objectContaining({ step: `order ${order.ticket}`, sent: false }));
-  });
+  test.each([
+    ["close_all", "cancel"],
+    ["modify", "modify_order"],
+  ] as const)(
+    "what the broker refuses for the rest of an order that had filled in part is told (%s)",
+    async (action, refused) => {
+      const { guard, paper, order } = filled();
+      paper.hold({ ticket: order.ticket, comment: order.comment });
+      const { confirm_token } = await guard.previewGridAction(5, action, 1970);
+      paper.onAsk = (command, request) => {
+        if (command === "trade" && request!.action === refused) throw new Error("market closed");
+      };
+      const { result } = await guard.confirm(confirm_token);
+      expect(result).toMatchObject({ failed: 1, warning: expect.stringContaining("1 of 4") });
+      expect(result.steps).toContainEqual(expect.objectContaining({ step: `order ${order.ticket}`, sent: false }));
+    },
+  );
 
   test("a cancel that hangs keeps nothing open, not even its own order once that has filled", async () => {
     const { guard, paper, order } = filled();
