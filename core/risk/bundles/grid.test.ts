@@ -417,10 +417,12 @@ describe("actions on a grid", () => {
     const deal = (fields: Partial<Deal>) =>
       ({ type: "BUY", entry: "IN", volume: 0.01, profit: 0, swap: 0, commission: -0.5, time: 1, ...fields }) as Deal;
     const closedOf = async () => (await withClosed(guard, await guard.listGrids()))[0].closed_result;
-    const opened = [positions[0].ticket, 7].map((position_id) => deal({ position_id, comment: "ZUV grid 5" }));
+    const whole = { comment: "ZUV grid 5", volume: 0.02, commission: -1 };
+    const opened = [positions[0].ticket, 7].map((position_id) => deal({ ...whole, position_id }));
     paper.deals = opened;
     expect(await closedOf()).toBeUndefined();
     const other = deal({ position_id: 8, entry: "OUT", profit: -900 });
+    // Half of it is still open, with its part of the commission.
     paper.deals = [...opened, other, deal({ position_id: 7, entry: "OUT", profit: -60 })];
     expect(await closedOf()).toBe(-61);
     expect(await guard.previewGridAction(5, "close_all")).toMatchObject({ closed_result: -61, estimated_result: 3 });
