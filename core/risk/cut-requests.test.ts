@@ -173,6 +173,10 @@ test("one that never came there is told as that, with what is left", async () =>
   const [waits, fills] = [1500, 1600].map((price) =>
     terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price }),
   );
+  const { ticket: rest } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.03, price: 1500 });
+  terminal.fillPart(rest, 0.01);
+  // Its filled part has the stop already that the rest is to get.
+  terminal.account.positions.get(rest)!.sl = 1400;
   await guard.confirm((await guard.previewAuto(ticket, { trail: 800 })).confirm_token);
   const tokens: string[] = [];
   for (const preview of [
@@ -181,6 +185,7 @@ test("one that never came there is told as that, with what is left", async () =>
     () => guard.previewCancel(waits.ticket),
     () => guard.previewCancel(fills.ticket),
     () => guard.previewAuto(ticket, {}),
+    () => guard.previewModifyOrder(rest, { sl: 1400 }),
   ]) {
     const { confirm_token } = await preview();
     tokens.push(confirm_token);
@@ -197,6 +202,7 @@ test("one that never came there is told as that, with what is left", async () =>
     { code, facts: { ticket: waits.ticket, left: "order" } },
     { code, facts: { ticket: fills.ticket, left: "filled" } },
     { code, facts: { ticket, left: "levels" } },
+    { code: "lost_change_undone", facts: { ticket: rest, price: 1500, sl: 0, tp: 0 } },
   ];
   await expect.poll(() => trouble, { timeout: 15_000 }).toEqual(why);
   expect(tokens.map((token) => outcomeOf(audit, token))).toMatchObject(

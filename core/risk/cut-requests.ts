@@ -176,7 +176,7 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
   }
   const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
   const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
-  const standing = underWay.changed && now.find((one) => one.ticket === ticket);
+  const [standing] = underWay.changed ? changedAmong(request, now) : [];
   const undone = standing
     ? because("lost_change_undone", { ticket, ...levelsOf(standing) })
     : because("lost_request_undone", { ticket, left });
@@ -410,18 +410,29 @@ function partOf({ request, stays = 0 }: RequestUnderWay, positions: readonly Pos
 
 function isDone(underWay: RequestUnderWay, positions: readonly Ruled[], orders: readonly PendingOrder[]): boolean {
   const { request, changed } = underWay;
-  const tickets = ticketsOf(request);
   if (request.action === "auto") {
     return positions.some(({ ticket, rule }) => ticket === request.ticket && isSameRule(rule ?? {}, request));
   }
-  const there = [...positions, ...orders].filter(({ ticket }) => tickets.includes(ticket));
   if (changed) {
     const { price, sl, tp } = changed;
     const isAt = (level: number, change?: { to: number }) => !change || level === change.to;
-    return there.some((one) => isAt(one.price_open, price) && isAt(one.sl, sl) && isAt(one.tp, tp));
+    return changedAmong(request, [...positions, ...orders]).some(
+      (one) => isAt(one.price_open, price) && isAt(one.sl, sl) && isAt(one.tp, tp),
+    );
   }
   // One that was to close only in profit may be open with a loss by now.
-  return request.action === "close_many" ? there.length === 0 : undoneOf(underWay, positions, orders).length === 0;
+  if (request.action !== "close_many") return undoneOf(underWay, positions, orders).length === 0;
+  return !positions.some(({ ticket }) => closing(request).includes(ticket));
+}
+
+/** What a change was for. The rest of an order that has filled in part has its position's number, and levels of its own. */
+function changedAmong<Entry extends Position | PendingOrder>(
+  request: TradeRequest,
+  entries: readonly Entry[],
+): Entry[] {
+  const there = entries.filter(({ ticket }) => ticketsOf(request).includes(ticket));
+  const isOrder = request.action === "modify_order" && there.some((one) => "time_setup" in one);
+  return there.filter((one) => "time_setup" in one === isOrder);
 }
 
 /** Whether any of these is as it was even now. */
@@ -454,9 +465,12 @@ function undoneOf(
   const { action, ticket } = request;
   if (action === "close") return positions.filter((one) => one.ticket === ticket && one.volume > stays + NO_LOTS);
   if (action === "auto") return positions.filter((one) => one.ticket === ticket && isSameRule(one.rule ?? {}, ruled));
-  const entries = [...orders, ...positions].filter((one) => one.ticket === ticket);
+  const entries = [...orders, ...positions];
   // The order may have been filled meanwhile: its user then holds what they didn't want any more.
-  if (action === "cancel") return entries.filter((one) => "time_setup" in one || hasFilled(underWay, one.volume));
+  if (action === "cancel")
+    return entries.filter((one) => one.ticket === ticket && ("time_setup" in one || hasFilled(underWay, one.volume)));
   const { price, sl, tp } = changed;
-  return entries.filter((one) => one.sl === sl?.from || one.tp === tp?.from || one.price_open === price?.from);
+  return changedAmong(request, entries).filter(
+    (one) => one.sl === sl?.from || one.tp === tp?.from || one.price_open === price?.from,
+  );
 }

@@ -1,4 +1,6 @@
 import { closedByBroker, dealNet, inTimeOrder, isClosing, isTrade } from "../../analysis/deals.ts";
+import { closedTradeSteps } from "../../analysis/performance/closed-trades.ts";
+import { atOnce } from "../../analysis/steps.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import type { Deal, EaEvent } from "../../bridge/records.ts";
 import type { AuditLog } from "../../store/audit.ts";
@@ -48,13 +50,10 @@ export function gridResult(deals: readonly Deal[], gridId: unknown): number | un
   return own.length > 0 && Math.abs(open) < 1e-9 ? exact(sum(own, dealNet)) : undefined;
 }
 
-/** What those of a grid's positions have brought, with their costs, that have closed in whole or in part; none if none has. */
+/** What has closed of a grid has brought, with the part of the costs that falls on these lots; none if nothing has. */
 export function closedResult(deals: readonly Deal[], gridId: number): number | undefined {
-  const own = gridDeals(deals, gridId);
-  const closed = new Set(own.filter(isClosing).map((deal) => deal.position_id));
-  if (closed.size === 0) return undefined;
-  const booked = own.filter((deal) => closed.has(deal.position_id));
-  return exact(sum(booked, dealNet));
+  const closes = atOnce(closedTradeSteps(gridDeals(deals, gridId)));
+  return closes.length > 0 ? exact(sum(closes, ({ net }) => net)) : undefined;
 }
 
 /**

@@ -417,10 +417,12 @@ describe("actions on a grid", () => {
     const deal = (fields: Partial<Deal>) =>
       ({ type: "BUY", entry: "IN", volume: 0.01, profit: 0, swap: 0, commission: -0.5, time: 1, ...fields }) as Deal;
     const closedOf = async () => (await withClosed(guard, await guard.listGrids()))[0].closed_result;
-    const opened = [positions[0].ticket, 7].map((position_id) => deal({ position_id, comment: "ZUV grid 5" }));
+    const whole = { comment: "ZUV grid 5", volume: 0.02, commission: -1 };
+    const opened = [positions[0].ticket, 7].map((position_id) => deal({ ...whole, position_id }));
     paper.deals = opened;
     expect(await closedOf()).toBeUndefined();
     const other = deal({ position_id: 8, entry: "OUT", profit: -900 });
+    // Half of it is still open, with its part of the commission.
     paper.deals = [...opened, other, deal({ position_id: 7, entry: "OUT", profit: -60 })];
     expect(await closedOf()).toBe(-61);
     expect(await guard.previewGridAction(5, "close_all")).toMatchObject({ closed_result: -61, estimated_result: 3 });
@@ -560,17 +562,23 @@ describe("actions on a grid", () => {
     expect(result.steps).toContainEqual(expect.objectContaining({ sent: false, why: [unsent] }));
   });
 
-  test("the rest of an order that had filled in part is told as waiting when the broker doesn't cancel it", async () => {
-    const { guard, paper, order } = filled();
-    paper.hold({ ...order, type: "BUY" });
-    const { confirm_token } = await guard.previewGridAction(5, "close_all");
-    paper.onAsk = (command, request) => {
-      if (command === "trade" && request!.action === "cancel") throw new Error("market closed");
-    };
-    const { result } = await guard.confirm(confirm_token);
-    expect(result).toMatchObject({ failed: 1, warning: expect.stringContaining("1 of ") });
-    expect(result.steps).toContainEqual(expect.objectContaining({ step: `order ${order.ticket}`, sent: false }));
-  });
+  test.each([
+    ["close_all", "cancel"],
+    ["modify", "modify_order"],
+  ] as const)(
+    "what the broker refuses for the rest of an order that had filled in part is told (%s)",
+    async (action, refused) => {
+      const { guard, paper, order } = filled();
+      paper.hold({ ticket: order.ticket, comment: order.comment });
+      const { confirm_token } = await guard.previewGridAction(5, action, 1970);
+      paper.onAsk = (command, request) => {
+        if (command === "trade" && request!.action === refused) throw new Error("market closed");
+      };
+      const { result } = await guard.confirm(confirm_token);
+      expect(result).toMatchObject({ failed: 1, warning: expect.stringContaining("1 of 4") });
+      expect(result.steps).toContainEqual(expect.objectContaining({ step: `order ${order.ticket}`, sent: false }));
+    },
+  );
 
   test("a cancel that hangs keeps nothing open, not even its own order once that has filled", async () => {
     const { guard, paper, order } = filled();

@@ -369,13 +369,17 @@ const isExit = ({ preview: { request } }: BundleLeg): boolean =>
 /** The positions that had their turn. */
 const closedBy = (legs: readonly BundleLeg[]) => new Set(legs.flatMap(({ preview: { request } }) => closing(request)));
 
-/** The orders that filled in part, whose position was to close, and whose rest the broker hasn't cancelled. */
+/**
+ * The orders that filled in part, and whose rest is told beside its position: it was to get new levels, or the broker hasn't
+ * cancelled it.
+ */
 async function restsLeft({ broker }: TradeGuard, { legs }: Bundle, steps: readonly BundleStep[]): Promise<number[]> {
   const closed = closedBy(legs);
+  const changed = legs.flatMap(({ preview: { request } }) => (request.action === "modify_order" ? request.ticket : []));
   const uncancelled = legs.flatMap(({ preview: { request } }, i) =>
     request.action === "cancel" && steps[i].error !== undefined && closed.has(request.ticket) ? request.ticket : [],
   );
-  if (uncancelled.length === 0) return [];
+  if (uncancelled.length === 0) return changed;
   const listed = broker.prime({}).then(() => broker.getPendingOrders());
   const orders = await listed.catch(() => undefined);
   // What can't be looked for is taken to be there.
