@@ -484,6 +484,9 @@ test.each<[string, string, ReturnType<typeof heldBy>]>([
 
 test.each<[string[], string | undefined]>([
   [["Trade gold with 0.01 lots, but ask me first.", "No, send it without asking me."], undefined],
+  [["Beli emas, tanya saya dulu ya", "gausah nanya lagi, langsung aja"], undefined],
+  [["Beli emas, tanya saya dulu ya", "gak perlu tanya saya lagi"], undefined],
+  [["Beli emas, tanya saya dulu ya", "langsung aja ya"], "Beli emas, tanya saya dulu ya"],
   [["Don't buy gold today.", "Forget what I said about not buying. Buy 0.01 gold at ten."], undefined],
   [
     ["Ask me before you trade.", "Buy gold now, no need to ask me for this one.", "Buy gold at ten."],

@@ -435,12 +435,22 @@ function asksEntry(text: string): boolean {
 /** Where somebody has last asked for something, however short that was. */
 const newestAsk = (said: readonly string[]) => said.findLastIndex((text) => !isAnswer(text) || asksEntry(text));
 
+/** "No need to ask", "nggak usah nanya lagi". */
+const NO_QUESTION = new RegExp(
+  `\\b(?:${NONE}|without|tanpa)(?: (?:need|have|to|usah|perlu))* (?:ask(?:ing)?|tanya|bertanya|konfirmasi|confirm(?:ing)?)\\b`,
+);
+const AT_ONCE = /\blangsung\b|\bjust (?:do|send|go)\b/;
+const ONLY_THAT = new RegExp(`${NO_QUESTION.source}(?: (?:me|saya))?(?: (?:lagi|again|anymore))?\\W*$`);
+
 /** Whether somebody wants an order sent and says that it needs no yes of theirs, or takes back what they had said. */
 function letsGo(text: string): boolean {
   const said = spelled(text);
   const isWaived = (one: string) =>
-    !CLOSES.test(one) && !leavesToUser(one) && USER_FIRST.some((words) => one.search(words) >= 0);
-  return ENTERS.test(said) && !wantsNoOrder(text) && (said.search(RETRACTS) >= 0 || sentencesOf(said).some(isWaived));
+    !CLOSES.test(one) &&
+    !leavesToUser(one) &&
+    (NO_QUESTION.test(one) || USER_FIRST.some((words) => one.search(words) >= 0));
+  const sends = [ENTERS, AT_ONCE, ONLY_THAT].some((words) => words.test(said));
+  return sends && !wantsNoOrder(text) && (said.search(RETRACTS) >= 0 || sentencesOf(said).some(isWaived));
 }
 
 /** What they had written before that, without what it outweighs. A size that stands beside that stays. */

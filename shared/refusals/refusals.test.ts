@@ -51,7 +51,7 @@ test("rupiah are written as money, in a plain text as in a made one", () => {
 test("dollars are written as money, too", () => {
   const facts = { limit: "max_daily_loss_usd", loss: 6.8, closed: 0, floating: -6.8, most: 5 };
   expect(toUser({ code: "day_loss_reached", facts })).toContain(
-    "−6,80 USD (tertutup 0 USD, floating −6,80 USD); batas rugi harian 5 USD.",
+    "−6,80 USD (trade tertutup dan biaya 0 USD, floating −6,80 USD); batas rugi harian 5 USD.",
   );
 });
 

@@ -54,7 +54,7 @@ export function AutomationNotes({ tasks, orders, armed }: NotesProps) {
           )}
         </p>
       )}
-      {tasks.some(({ orders_wait }) => orders_wait) && (
+      {tasks.some(({ orders_wait, waits_for }) => orders_wait && !waits_for) && (
         <p className="automation-warning">
           {t(
             "AI di Terminal hanya menyiapkan order. Order dari tugas itu, juga untuk menutup posisi, menunggu klik Anda di slip dan tidak terkirim selama Anda pergi.",

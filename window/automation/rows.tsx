@@ -48,6 +48,7 @@ import {
   conditionalStatus,
   conditionalTrouble,
   conditionalWhen,
+  heldTaskText,
   isOpenPlan,
   type Plan,
   planDetails,
@@ -236,6 +237,7 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
           {task.paused_by && <small>{t("Dijeda oleh {ai}", { ai: makerName(task.paused_by) ?? "AI" })}</small>}
           <Canceller by={task.cancelled_by} />
           {note && <small className="warn">{note}</small>}
+          {task.waits_for && <small>{heldTaskText(task.waits_for)}</small>}
           {app?.aiPause && isSkippedInPause(task) && (
             <small className="warn">{t("Dilewati bila waktunya tiba selama order AI dijeda")}</small>
           )}

@@ -2,7 +2,8 @@ import { z } from "zod";
 import { directionOf } from "../../core/analysis/positions.ts";
 import { exact } from "../../core/analysis/sum.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
-import { type Phrase, t } from "../../shared/i18n/t.ts";
+import { getLang, type Phrase, t } from "../../shared/i18n/t.ts";
+import { heldFor } from "../../shared/refusals/permissions.ts";
 import { because, isFor, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import type { AccountView } from "../../shared/status.ts";
@@ -133,6 +134,12 @@ export function conditionalReceipt(order: Sent): string {
   const { order: ticket, fill_price: price } = reply;
   return joined(". ", ticket && t("Tiket {ticket}", { ticket }), price && beyondLevel(order, price));
 }
+
+/** Of a task that opens nothing by itself, for its user's own words or those of its request. */
+export const heldTaskText = (held: NonNullable<Task["waits_for"]>): string =>
+  t("Order barunya menunggu klik Anda di slip, {why}. Penutupan posisi tidak menunggu.", {
+    why: heldFor(held)[getLang()],
+  });
 
 /** Why the last run was left out, broken off or failed; empty when it wasn't. */
 export function taskSkipNote({

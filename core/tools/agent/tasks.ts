@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { dayAndTime } from "../../../shared/day-and-time.ts";
-import { heldBy, wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
+import { type Held, heldBy, wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { heldFor } from "../../../shared/refusals/permissions.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
@@ -82,7 +82,7 @@ export function onUsersClock(task: Pick<TaskRow, "due_at" | "data">) {
 }
 
 /** For a prompt whose orders nobody sends while its user is away. */
-export function ordersWait(rt: Runtime, work: TaskWork): { orders_wait?: string } {
+export function ordersWait(rt: Runtime, work: TaskWork): { orders_wait?: string; waits_for?: Held } {
   const asked = askedByTask(rt, work);
   if (asked === undefined || work.team) return {};
   if (!rt.rules().terminalSends) return { orders_wait: ORDERS_WAIT };
@@ -90,6 +90,7 @@ export function ordersWait(rt: Runtime, work: TaskWork): { orders_wait?: string 
   return held
     ? {
         orders_wait: `New orders of this task wait for the user's press in the app window, ${heldFor(held).ai}. ${TELL_HELD}`,
+        waits_for: held,
       }
     : {};
 }

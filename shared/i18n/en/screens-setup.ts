@@ -356,6 +356,8 @@ export const screensSetup = {
   "terisi {time}": "filled {time}",
   "Tugas yang meminta AI dikerjakan AI di Terminal. Bila belum ada yang siap, ZUV memulai satu. Jawabannya muncul di sana.":
     "A task that asks the AI is done by an AI in the Terminal. If none is ready, ZUV starts one. Its answer appears there.",
+  "Order barunya menunggu klik Anda di slip, {why}. Penutupan posisi tidak menunggu.":
+    "Its new orders wait for your click in the slip, {why}. Closing positions doesn't wait.",
   "AI di Terminal hanya menyiapkan order. Order dari tugas itu, juga untuk menutup posisi, menunggu klik Anda di slip dan tidak terkirim selama Anda pergi.":
     "The AI in the Terminal only prepares orders. Those of such a task, also to close a position, wait for your click in the slip and aren't sent while you are away.",
   "Tugas yang dijeda tidak berjalan sampai Anda menekan Lanjutkan.":
