@@ -9,7 +9,7 @@ import { type CoreOptions, startCore } from "./core-runtime.ts";
 import { GOLD_PLAN, isOpening } from "./team-plan.ts";
 import "./owners-call.ts";
 
-/** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock the test moves. */
+/** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock the test moves, with the broker's or `wrong`. */
 export async function teamCore(
   { calledOff, onDeclined, ...options }: CoreOptions & Pick<TeamDeskOptions, "calledOff" | "onDeclined"> = {},
   terminalOptions: Partial<TerminalOptions> = {},
@@ -17,11 +17,12 @@ export async function teamCore(
   const core = await startCore(options);
   onTestFinished(() => core.stop());
   const { rt } = core;
-  const terminal = await core.terminal({ reconnectEvery: 20, ...terminalOptions });
+  const clock = { ahead: 0, wrong: 0, now: () => right() + clock.wrong };
+  const right = () => Date.now() + clock.ahead;
+  const terminal = await core.terminal({ reconnectEvery: 20, clock: right, ...terminalOptions });
   terminal.setPrice("XAUUSD", 2000, 0);
   terminal.setCalendar([]);
   const key = accountKey(terminal.options.login, terminal.options.server);
-  const clock = { ahead: 0, now: () => Date.now() + clock.ahead };
   const { team, accounts } = rt;
   const sendOff = options.hooks?.teamSendOff;
   const desk = new TeamDesk({ team, accounts, sendOff, calledOff, onDeclined, now: clock.now, lostMs: 40 });

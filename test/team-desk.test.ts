@@ -709,6 +709,10 @@ describe("a waiting entry", () => {
 
   test("expires in time, also under the pause and when the answer is lost, and the user is not blamed", async () => {
     const { id, desk, terminal, clock, rt, key } = await waiting({ tps: [2010] });
+    // By the computer's clock alone no time is over.
+    clock.wrong = 12 * 3_600_000;
+    expect([(await desk.track(id)).status, terminal.account.orders.size]).toEqual(["waiting_entry", 1]);
+    clock.wrong = 0;
     rt.setAiPause(true, "user");
     clock.ahead = 3_600_000;
     terminal.fault("trade", { drop: "after", match: cancels });

@@ -10,7 +10,7 @@ import { isOpening } from "./team-plan.ts";
 import { GOLD_BUY, goldWatch } from "./watch-plan.ts";
 import "./owners-call.ts";
 
-/** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock and ticks are the test's. */
+/** The core in LIVE, a terminal with gold held at 2000, and a desk whose clock and ticks are the test's; the broker's isn't `wrong`. */
 export async function watchCore(
   { handOver, ...options }: CoreOptions & Pick<WatchDeskOptions, "handOver"> = {},
   terminalOptions: Partial<TerminalOptions> = {},
@@ -18,11 +18,12 @@ export async function watchCore(
   const core = await startCore({ ...options, hooks: { watchDeskMs: 1e9, ...options.hooks } });
   onTestFinished(() => core.stop());
   const { watches, accounts } = core.rt;
-  const terminal = await core.terminal({ reconnectEvery: 20, ...terminalOptions });
+  const clock = { ahead: 0, wrong: 0, now: () => right() + clock.wrong };
+  const right = () => Date.now() + clock.ahead;
+  const terminal = await core.terminal({ reconnectEvery: 20, clock: right, ...terminalOptions });
   terminal.setPrice("XAUUSD", 2000, 0);
   terminal.setCalendar([]);
   const key = accountKey(terminal.options.login, terminal.options.server);
-  const clock = { ahead: 0, now: () => Date.now() + clock.ahead };
   const events: WatchEvent[] = [];
   const onEvent = (event: WatchEvent) => events.push(event);
   const newDesk = () => new WatchDesk({ watches, accounts, handOver, onEvent, now: clock.now, lostMs: 80, log() {} });

@@ -19,7 +19,13 @@ async function entered(finding = GOLD_BUY, commission = 0, config: Partial<Watch
   const booked = () => core.watches.tickets.ofFinding(id)!;
   const tickUntil = (holds: () => unknown) =>
     vi.waitUntil(() => asProgram(() => core.desk.tick()).then(holds), { timeout: 10_000 });
-  return { ...core, gold, id, on: { ticket: ticket!, reason }, booked, tickUntil };
+  /** The broker has ignored the order's end: the program alone cancels it. */
+  async function withoutEnd() {
+    core.terminal.account.orders.get(ticket!)!.time_expiration = 0;
+    const { broker } = core.rt.resolve();
+    await vi.waitUntil(async () => (await broker.getPendingOrders())[0].time_expiration === 0);
+  }
+  return { ...core, gold, id, on: { ticket: ticket!, reason }, booked, tickUntil, withoutEnd };
 }
 
 test("a position's stop moves only towards profit; closed early, its result counts every cost", async () => {
@@ -558,12 +564,16 @@ test("the empty lists of a terminal without its broker close nothing", async () 
 });
 
 test.each(["time", "void level"])("an order past its %s is cancelled, also while AI trading is paused", async (why) => {
-  const { rt, terminal, clock, booked, watches, id, tickUntil, desk } = await entered({
+  const { rt, terminal, clock, booked, watches, id, tickUntil, desk, withoutEnd } = await entered({
     ...GOLD_LIMIT,
     void_beyond: 1997,
   });
+  await withoutEnd();
+  // By the computer's clock alone no time is over.
+  clock.wrong = 12 * 3_600_000;
   await desk.tick();
   expect(terminal.account.orders.size).toBe(1);
+  clock.wrong = 0;
   rt.setAiPause(true, "user");
   if (why === "time") clock.ahead = 3_600_000;
   else terminal.setPrice("XAUUSD", 1997);
@@ -757,7 +767,8 @@ test.each([
   ["kept by a closed market", "order rejected by the broker: retcode 10018 Market closed"],
   ["gone before its cancel", "pending order not found: 934500001"],
 ])("an order past its time, %s, is told as never filled once the broker has removed it", async (_, refuse) => {
-  const { terminal, watches, id, desk, clock, tickUntil, booked, kinds } = await entered(GOLD_LIMIT);
+  const { terminal, watches, id, desk, clock, tickUntil, booked, kinds, withoutEnd } = await entered(GOLD_LIMIT);
+  await withoutEnd();
   await desk.tick();
   terminal.fault("trade", { refuse, match: isReal });
   clock.ahead = 3_600_000;

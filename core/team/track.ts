@@ -89,7 +89,7 @@ export async function track(job: Job, emptyBefore: boolean, isAsked = false): Pr
   if (waiting !== now.hand.waiting || opened !== now.hand.opened) job.move(remember({ waiting, opened }));
   if (seen.orders.length + seen.positions.length > 0) {
     noteGuarding(job, seen.positions);
-    if (refusal && seen.orders.length > 0) return refused(job, now, refusal, isAsked);
+    if (refusal && seen.orders.length > 0) return refused(job, now, refusal, seen.deals, isAsked);
     // A cancelled case isn't given back for what its user had changed before.
     if (now.status === "waiting_entry" && now.hand.withdrawing?.outcome === "cancelled") return { empty: false };
     await yieldToUser(job, now, seen);
@@ -245,8 +245,11 @@ function noteUnset(job: Job, positions: readonly Position[]): void {
   job.move(notice(ct("SL dan TP posisi {set} sekarang terpasang.", { set })));
 }
 
-const isLate = ({ now }: Job, { plan, execution }: SentCase) =>
-  now() - Date.parse(execution.sent_at) >= plan.valid_minutes * 60_000;
+/** By the broker's clock: the computer's may be hours off until somebody sets it right. */
+async function isLate({ broker }: Job, { plan }: SentCase, orders: readonly PendingOrder[]): Promise<boolean> {
+  const { server_time } = await broker.getAccount();
+  return orders.some(({ time_setup }) => server_time - time_setup >= plan.valid_minutes * 60);
+}
 
 function waitedInVain({ plan }: SentCase) {
   const waited = { price: plan.entry_from, n: plan.valid_minutes };
@@ -263,7 +266,7 @@ async function withdraw(job: Job, seen: Seen): Promise<Withdrawal | undefined> {
   const one = job.read();
   if (orders.length === 0 || !atBroker(one)) return undefined;
   const { withdrawing } = one.hand;
-  if (!withdrawing && !isLate(job, one) && !allClosed(deals)) return undefined;
+  if (!withdrawing && !allClosed(deals) && !(await isLate(job, one, orders))) return undefined;
   const { tries, at } = one.hand.uncancelled ?? { tries: 0, at: 0 };
   if (isPausing(tries, job.now() - at, PAUSES_MS)) return undefined;
   if (withdrawing?.outcome === "cancelled") return cancelOrders(job, orders, async () => false);
@@ -297,7 +300,7 @@ async function cancelOrders(
 }
 
 /** The order may still fill: the case goes on until it is gone, and says so. */
-function refused(job: Job, one: SentCase, refusal: Uncancelled, isAsked: boolean): Look {
+function refused(job: Job, one: SentCase, refusal: Uncancelled, deals: readonly Deal[], isAsked: boolean): Look {
   const { status, hand, summary } = one;
   const { withdrawing, uncancelled } = hand;
   // What the broker refuses now it may take in a moment. Any other refusal leaves a case as it was for whoever has asked.
@@ -309,9 +312,9 @@ function refused(job: Job, one: SentCase, refusal: Uncancelled, isAsked: boolean
   // In simulation nothing has left.
   const tries = (uncancelled?.tries ?? 0) + 1;
   if (job.guard.mode === "LIVE") job.move(remember({ uncancelled: { tries, at: job.now() } }));
-  const over = isLate(job, one)
-    ? ct("Masa berlakunya habis sebelum harga sampai.")
-    : ct("Bagian yang sudah terisi telah ditutup.");
+  const over = allClosed(deals)
+    ? ct("Bagian yang sudah terisi telah ditutup.")
+    : ct("Masa berlakunya habis sebelum harga sampai.");
   const why = withdrawing?.outcome === "cancelled" ? withdrawing.why : over;
   const text = stillVoid({ ticket: refusal.ticket, why, refusal: refusal.why.map(toUser).join(" ") });
   job.move(status === "active" ? noticeOnce(text) : unsure(text));
@@ -474,7 +477,8 @@ async function conclude(job: Job, one: SentCase, deals: Deal[]): Promise<void> {
     return void job.move(closed(result, at, closersOf(job, one, deals)));
   }
   // The broker removes by itself what has waited too long.
-  const withdrawing = one.hand.withdrawing ?? (isLate(job, one) && waitedInVain(one));
+  const isOver = job.now() - Date.parse(one.execution.sent_at) >= one.plan.valid_minutes * 60_000;
+  const withdrawing = one.hand.withdrawing ?? (isOver && waitedInVain(one));
   if (withdrawing) {
     if (withdrawing.by === "user") job.declined();
     return void job.move(end(withdrawing.outcome, withdrawing.why, withdrawing.by));

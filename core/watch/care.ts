@@ -320,8 +320,13 @@ async function isTradeOver({ broker, now }: Job, own: WatchTicket, { lot }: Watc
   return allClosed(deals.filter(({ position_id }) => position_id === own.ticket));
 }
 
-async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, looks: Looks) {
-  if (isOverdue(job, finding)) return ct("Masa berlakunya habis sebelum harga sampai.");
+/** By the broker's clock: the computer's may be hours off until somebody sets it right. */
+async function hasWaited({ broker, watches }: Job, { id }: WatchFinding, { time_setup }: PendingOrder) {
+  const { server_time } = await broker.getAccount();
+  return server_time - time_setup >= watches.findings.waitsFor(id);
+}
+
+async function whyVoid(job: Job, finding: WatchFinding, order: PendingOrder, looks: Looks) {
   const level = await voidSince(job, finding, order.time_setup, looks);
   return level === undefined ? undefined : ct("Harga melewati batas batal ({level}).", { level });
 }
@@ -330,10 +335,16 @@ async function whyStale(job: Job, finding: WatchFinding, order: PendingOrder, lo
  * Whether the order is its user's to end. One that they have moved is no longer what the void level is about, and keeps its
  * time; one with an end of theirs keeps that.
  */
-export function isUsersToEnd(job: Job, own: WatchTicket, finding: WatchFinding, order: PendingOrder): boolean {
+export function isUsersToEnd(
+  job: Job,
+  own: WatchTicket,
+  finding: WatchFinding,
+  order: PendingOrder,
+  isLate: boolean,
+): boolean {
   const { levels } = own;
   if (levels?.end !== undefined && levels.end !== order.time_expiration) return true;
-  if (isOverdue(job, finding) || finding.entry === undefined) return false;
+  if (isLate || finding.entry === undefined) return false;
   return isPriceOfOthers(own, order.price_open, [finding.entry, ...job.watches.actions.pricesOf(own)]);
 }
 
@@ -349,15 +360,17 @@ async function cancelStale(
   const { ticket, watch_id } = own;
   const finding = watches.findings.get(own.finding_id);
   if (!finding) return;
-  if (isUsersToEnd(job, own, finding, order)) return void looks.void.delete(keyOf(own));
+  const isLate = await hasWaited(job, finding, order);
+  if (isUsersToEnd(job, own, finding, order, isLate)) return void looks.void.delete(keyOf(own));
   const left = looks.void.get(keyOf(own));
   const isOver = !isOpen && (await isTradeOver(job, own, finding, order));
   const over = isOver ? ct("Bagian yang sudah terisi telah ditutup.") : undefined;
-  const why = left?.why ?? over ?? (await whyStale(job, finding, order, looks));
+  const late = isLate ? ct("Masa berlakunya habis sebelum harga sampai.") : undefined;
+  const why = left?.why ?? over ?? late ?? (await whyVoid(job, finding, order, looks));
   if (!why) return;
   if (guard.mode !== "LIVE") {
     // What is overdue the broker removes by itself.
-    if (left || isOverdue(job, finding)) return;
+    if (left || isLate) return;
     looks.void.set(keyOf(own), { why });
     const text = ct(
       "Order {ticket} semestinya dibatalkan: {why} Simulasi tidak menyentuhnya: batalkan di MT5, atau aktifkan LIVE.",
@@ -377,7 +390,7 @@ async function cancelStale(
   } catch (error) {
     if (await lineBroke(job.broker, error)) throw error;
     // It may also have filled by now.
-    if (isGone(error)) return isOverdue(job, finding) ? noteGone(job, own) : undefined;
+    if (isGone(error)) return isLate ? noteGone(job, own) : undefined;
     return noteRefused(job, finding, order, stale, error);
   }
   looks.void.delete(keyOf(own));

@@ -76,7 +76,7 @@ export function stepFor(job: Job, own: WatchTicket, action: TicketAction, held: 
   const order = held.orders.get(own.ticket);
   const cancels = action.do === "cancel_order" || (action.do === "close" && !position);
   const finding = job.watches.findings.get(own.finding_id);
-  if (order && cancels && finding && isUsersToEnd(job, own, finding, order)) {
+  if (order && cancels && finding && isUsersToEnd(job, own, finding, order, false)) {
     return ct("Harga atau batas waktu order ini diubah di luar pantauan ini, jadi pantauan membiarkannya.");
   }
   if (position && order && action.do === "cancel_order") return restStep(job, own, action, position);

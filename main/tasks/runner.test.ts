@@ -231,9 +231,10 @@ test("a clock that was days ahead costs a repeating task none of its next runs, 
   expect(get(id).due_at).toBe(new Date(EIGHT + DAY).toISOString());
   now += 9 * DAY;
   tasks.run();
+  expect(get(id).data.last_result).toContain("missed");
   now -= 9 * DAY;
   tasks.run();
-  expect(get(id).due_at).toBe(new Date(EIGHT + DAY).toISOString());
+  expect([get(id).due_at, get(id).data.last_result]).toEqual([new Date(EIGHT + DAY).toISOString(), undefined]);
   expect(done).toHaveLength(1);
 });
 

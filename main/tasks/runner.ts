@@ -25,6 +25,7 @@ const MAX_WORDS = 2000;
 /** A clock that was set back by less than this was only corrected: runs that were made in that time aren't repeated. */
 const SMALL_STEP_MS = 60 * 60_000;
 const BROKER_CLOCK_MS = 60_000;
+const NOT_LEFT_OUT = { left_out_at: undefined, last_result: undefined, last_why: undefined };
 
 /** Says how a run went that was noted as begun. */
 type Correct = (result: string, ran: boolean, why?: readonly Reason[]) => void;
@@ -539,7 +540,10 @@ export class TaskRunner {
     if (!schedule || schedule.kind === "once") return;
     const ahead = Date.parse(row.data.last_run ?? "") - now();
     const next = nextRun(schedule, now() + (ahead > 0 && ahead < SMALL_STEP_MS ? ahead : 0));
-    if (next !== undefined && next < Date.parse(row.due_at)) store.patch(row.id, { due: next });
+    if (next === undefined || next >= Date.parse(row.due_at)) return;
+    // What it has missed by the wrong clock is still to come.
+    const isToCome = Date.parse(row.data.left_out_at ?? "") > now();
+    store.patch(row.id, { due: next, ...(isToCome && { data: { ...row.data, ...NOT_LEFT_OUT } }) });
   }
 
   /** A clock that was ahead for a while has passed the time of a task that is still to come. */
@@ -552,7 +556,7 @@ export class TaskRunner {
     log(`task ${id}: the clock was set back, and its time is still to come`);
     store.patch(id, {
       status: "pending",
-      data: { ...data, left_out_at: undefined, last_result: undefined, last_why: undefined },
+      data: { ...data, ...NOT_LEFT_OUT },
     });
     const body = t("Jam komputer sempat salah. Tugas ini belum terlewat dan tetap berjalan pada waktunya: {prompt}", {
       prompt: workOf(row),

@@ -172,6 +172,13 @@ export class Findings {
     return sql<{ server_time: number | null }>(this.#db, text).get(id)?.server_time ?? undefined;
   }
 
+  /** For how many seconds its order may wait, once that has left. */
+  waitsFor(id: number): number {
+    const text = `SELECT unixepoch(valid_until) - unixepoch(coalesce(left_at, created_at)) AS seconds FROM watch_findings
+      WHERE id = ?`;
+    return sql<{ seconds: number }>(this.#db, text).get(id)?.seconds ?? Number.POSITIVE_INFINITY;
+  }
+
   /** Its user has said no to it; null when that turns out not to be so. */
   decline(id: number | null, at: string | null): void {
     sql(this.#db, "UPDATE watch_findings SET declined_at = ? WHERE id = ?").run(at, id);
