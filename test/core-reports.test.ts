@@ -182,9 +182,7 @@ test("a grid with its break-even, and the risk that it carries", async () => {
     "No open positions or pending orders on XAUUSD",
   );
   terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.5, price: 3980 });
-  expect((await render("grid_report", { symbol: "XAUUSD" })).text).toContain(
-    "no positions yet, floating 0.00 USD",
-  );
+  expect((await render("grid_report", { symbol: "XAUUSD" })).text).toContain("no positions yet, floating 0.00 USD");
 
   for (const price of [4030, 4011, 4010]) terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, price });
   const grid = await render("grid_report", { symbol: "XAUUSD" });
