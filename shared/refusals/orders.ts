@@ -907,9 +907,9 @@ export const ORDER_REASONS = {
     en: "Order #{ticket} had filled only in part: the rest, {volume} lot {symbol}, still waits at {price} and can open a position again. Closing the position does not cancel it.",
   }),
   order_part_unchanged: wording<{ ticket: number; type: string; volume: number; symbol: string }>({
-    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it before the rest fills: until then the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP. Tell the user; preview_modify_position changes them",
-    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini: SL dan TP-nya tetap sampai sisa order terisi.",
-    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position, which keeps its SL and TP until the rest fills.",
+    ai: "WARNING: a part of order {ticket} has filled, and a change of the order does NOT reach it before the rest fills: until then the position {ticket}, {type} {volume} lots {symbol}, keeps its own SL and TP, or has none if it had none. Tell the user; preview_modify_position changes them",
+    id: "Order #{ticket} sudah terisi sebagian: Anda sekarang punya posisi {type} {volume} lot {symbol}. Perubahan order tidak berlaku untuk posisi ini sampai sisa order terisi: SL dan TP-nya tetap, dan yang belum punya tetap tanpa. Pasang sendiri di posisinya.",
+    en: "Order #{ticket} has filled in part: you now hold {type} {volume} lot {symbol}. A change of the order does not reach this position until the rest fills: it keeps the SL and TP that it had, and has none if it had none. Set them on the position itself.",
   }),
   /** Told before its position is changed. `loss`: of the rest at its new stop; 0 without one. */
   order_rest_moves: wording<OrderRest & { changes: readonly RestChange[]; loss: number; currency: string }>({
