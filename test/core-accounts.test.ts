@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { begin, type TaskAtWork, type Thread } from "../core/call/call.ts";
 import type { AppRequest } from "../core/runtime.ts";
@@ -422,6 +422,18 @@ test("for a task that wants no new order a client prepares, closes and reports, 
   expect(await call("close_all_now")).toMatchObject({ account: DEMO });
   task = undefined;
   expect(await call("confirm_trade", { confirm_token })).toMatchObject({ executed: true });
+});
+
+test.each([
+  [true, "closing goes out at once"],
+  [false, "only after the user explicitly approves"],
+])("a preview for such a task says what becomes of it, where the terminal's AI sends: %s", async (sends, said) => {
+  const { opts } = core.rt.accounts.get(DEMO)!.guard;
+  vi.spyOn(opts, "rules").mockReturnValue({ ...core.rt.rules(), terminalSends: sends });
+  const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01 };
+  const thread: Thread = { orderlessTask: () => ({ task: 7, said: "Ask me first", by: "user" }) };
+  const { next } = await begin({ kind: "ai", client: "terminal" }, () => core.call("preview_order", order), { thread });
+  expect(next).toContain(said);
 });
 
 test("what the window would do for an account that it doesn't show is refused before anything is done", async () => {

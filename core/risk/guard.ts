@@ -345,13 +345,12 @@ export class TradeGuard {
       return `The user sees this preview as a slip, and only a press there ${does}: ask them to check it.`;
     }
     if (this.#dryRun) return "DRY_RUN is on: confirm_trade will only validate, no order is sent.";
-    // For what opens something that answers where the slip is, and everything else goes out.
-    if (theCall().thread?.orderlessTask?.()) {
-      return "Check this preview against what the user asked, then call confirm_trade yourself: a new order of the scheduled task that you work for then waits for its user in the slip of the app's window, and closing goes out at once.";
+    if (sourceOf() !== "terminal" || !this.opts.rules().terminalSends) {
+      return "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
     }
-    return sourceOf() === "terminal" && this.opts.rules().terminalSends
-      ? "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself. If they asked to see it first, show it and wait for their yes."
-      : "Show this preview to the user. Call confirm_trade only after the user explicitly approves it.";
+    return theCall().thread?.orderlessTask?.()
+      ? "Check this preview against what the user asked, then call confirm_trade yourself: a new order of the scheduled task that you work for then waits for its user in the slip of the app's window, and closing goes out at once."
+      : "Automatic sending is on: check this preview against what the user asked, then call confirm_trade yourself. If they asked to see it first, show it and wait for their yes.";
   }
 
   /**

@@ -5,7 +5,8 @@ import { ct } from "../text/ct.ts";
 
 /**
  * AI Chat tells its user's wish in words of its own: what they have written of these symbols goes along with the `text` for
- * whoever works by it. `against`: those of them that want no order. `settled`: words for which they have chosen since what becomes of the orders.
+ * whoever works by it. `against`: those of them that want no order. `settled`: words for which they have chosen since what becomes
+ * of the orders.
  */
 export function withUsersWords(
   symbols: readonly string[],

@@ -34,7 +34,10 @@ export class Arranged {
     this.#rt = rt;
   }
 
-  /** Its user has stopped what they had asked for: all of it, whichever account they see by now. Answers what waits for them now, in their words. */
+  /**
+   * Its user has stopped what they had asked for: all of it, whichever account they see by now. Answers what waits for them now, in
+   * their words.
+   */
   stop(talk: number, since: string): string[] {
     return this.#hold(talk, since, () => true);
   }

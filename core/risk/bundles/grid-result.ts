@@ -50,7 +50,7 @@ export function gridResult(deals: readonly Deal[], gridId: unknown): number | un
   return own.length > 0 && Math.abs(open) < 1e-9 ? exact(sum(own, dealNet)) : undefined;
 }
 
-/** What has closed of a grid has brought, with the part of the costs that falls on these lots; none if nothing has. */
+/** What the closes of a grid have brought, with the part of the costs that falls on their lots; none if nothing has closed. */
 export function closedResult(deals: readonly Deal[], gridId: number): number | undefined {
   const closes = atOnce(closedTradeSteps(gridDeals(deals, gridId)));
   return closes.length > 0 ? exact(sum(closes, ({ net }) => net)) : undefined;

@@ -30,12 +30,12 @@ const DEFAULT_TIMEOUT_S = 50;
 const MOST_EVENTS = 30;
 const LEFT_OUT =
   "Only the latest events of each kind are told here, and the rest stands in get_events (with a higher limit). Read get_positions and get_pending_orders for how things stand now.";
+const OTHERS =
+  "Something else has happened meanwhile, of another symbol or kind than you wait for: call wait_for_event without symbol and kinds to hear of it.";
 /**
  * For a client that has connected anew, and believes what it heard before. What it missed isn't told as news: it may as
  * well be another conversation of the same program, which would take an older entry for its own.
  */
-const OTHERS =
-  "Something else has happened meanwhile, of another symbol or kind than you wait for: call wait_for_event without symbol and kinds to hear of it.";
 const EARLIER =
   "Only what has happened, or was read back from MT5, since your first order, alert or wait in this session is told here: what was known before, such as a stop that closed a position, stands in get_events.";
 const MET_UNHEARD =
