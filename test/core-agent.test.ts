@@ -593,6 +593,12 @@ describe("waiting", () => {
     expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ timed_out: true });
     await core.call("set_conditional_order", { ...BREAKOUT, cancelled: id });
     expect(await ai("wait_for_event", { timeout_seconds: 1 })).toMatchObject({ event: "entry_waits_again" });
+    // Cancelled and put back between two waits, it waits: "was cancelled" would be read first.
+    await core.call("cancel_automation", { id });
+    await core.call("set_conditional_order", { ...BREAKOUT, cancelled: id });
+    const back = await ai("wait_for_event", { timeout_seconds: 1 });
+    expect(back).toMatchObject({ event: "entry_waits_again" });
+    expect(back).not.toHaveProperty("also");
   });
 
   test("after a reconnect, a close that happened meanwhile ends it, and an old deal doesn't", async () => {

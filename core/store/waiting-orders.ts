@@ -17,6 +17,8 @@ export interface CancelledOrder {
   symbol: string;
   why: Reason;
   at: string;
+  /** The number of a conditional order. */
+  conditional?: number;
   /** The AI (`lastingName`) that has done it. */
   by?: string;
 }

@@ -124,11 +124,16 @@ export function askWords(
 /** Its user is told beforehand whether a task's orders go out without them, and which of their words say so. */
 const heldTask = ({ said, by }: Held, q: string) =>
   by === "user"
-    ? t('Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda, karena Anda menulis "{said}":{q}', {
-        said,
+    ? t(
+        'Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak), karena Anda menulis "{said}":{q}',
+        {
+          said,
+          q,
+        },
+      )
+    : t("Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak) menurut isinya:{q}", {
         q,
-      })
-    : t("Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda menurut isinya:{q}", { q });
+      });
 
 /** What an AI wants to do, as its user reads it. */
 export function workWords(kind: Question, name: string, args: Record<string, unknown>): string {

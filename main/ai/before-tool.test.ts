@@ -237,7 +237,7 @@ test("the question names what it is about, and who asks", () => {
   expect(askWords("risk", "ui_click", {})).toBe("ui_click");
   const task = { for: "terminal", prompt: "Buy gold", held: { said: "Ask me first", by: "user" } };
   expect(askWords("task", "schedule_task", task)).toBe(
-    'Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda, karena Anda menulis "Ask me first": "Buy gold"',
+    'Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak), karena Anda menulis "Ask me first": "Buy gold"',
   );
   expect(askWords("declined", "open_team_case", { for: "team", prompt: "XAUUSD: buy" })).toBe(
     'Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy". Baru saja Anda menolak, membatalkan, atau menjeda permintaan dari AI ini',

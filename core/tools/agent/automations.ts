@@ -219,7 +219,7 @@ export const automationTools = [
       if (isCancelled && row.kind === "conditional" && account) {
         const { symbol, order } = row.data;
         const why = because("conditional_cancelled", { number: id, side: order.side, volume: order.volume, symbol });
-        rt.waitingOrders.noteCancelled(account, { symbol, why, by: lastingName() });
+        rt.waitingOrders.noteCancelled(account, { symbol, why, conditional: id, by: lastingName() });
         const { condition } = row.data;
         const maker = callerNamed(row.created_by, row.client);
         const { declined } = (rt.accounts.get(account) ?? rt.detached).guard;

@@ -392,7 +392,7 @@ export const conditionalTools = [
       if (row.status === "pending") {
         guard.condSet(row.id, planned.order, condition);
         const why = because("conditional_put_back", { number: row.id, side: order.side, volume, symbol });
-        if (old) rt.waitingOrders.noteCancelled(key, { symbol, why });
+        if (old) rt.waitingOrders.noteCancelled(key, { symbol, why, conditional: row.id });
       }
       return {
         id: row.id,

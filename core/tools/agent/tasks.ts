@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { dayAndTime } from "../../../shared/day-and-time.ts";
-import { type Held, heldBy, wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
+import { type Held, heldBy, onlyEnds, wantsNoOrder, withoutDone } from "../../../shared/no-order.ts";
 import { oneLine } from "../../../shared/one-line.ts";
 import { heldFor } from "../../../shared/refusals/permissions.ts";
 import { refuse, unfit } from "../../../shared/refusals/refusals.ts";
@@ -86,10 +86,10 @@ export function ordersWait(rt: Runtime, work: TaskWork): { orders_wait?: string;
   const asked = askedByTask(rt, work);
   if (asked === undefined || work.team) return {};
   if (!rt.rules().terminalSends) return { orders_wait: ORDERS_WAIT };
-  const held = mayEnter(asked) ? taskHeld(rt, work) : undefined;
+  const held = mayEnter(asked) || onlyEnds(asked) ? taskHeld(rt, work) : undefined;
   return held
     ? {
-        orders_wait: `New orders of this task wait for the user's press in the app window, ${heldFor(held).ai}. ${TELL_HELD}`,
+        orders_wait: `New orders of this task, not its closes, wait for the user's press in the app window, ${heldFor(held).ai}. ${TELL_HELD}`,
         waits_for: held,
       }
     : {};

@@ -14,6 +14,7 @@ import { joined } from "../../report/page/format.ts";
 import { refuseStray } from "../../risk/distances.ts";
 import { steadyNow } from "../../steady-clock.ts";
 import { APP_ALERT, type StoredEvent } from "../../store/events.ts";
+import type { CancelledOrder } from "../../store/waiting-orders.ts";
 import { capRows } from "../result.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
@@ -176,7 +177,10 @@ export const waitTools = [
         const orders = rt.waitingOrders.cancelled(account.key);
         const news = orders.slice(unheard.cancelled).filter(({ by }) => by === undefined || by !== lastingName());
         unheard.cancelled = orders.length;
-        return news.map(({ symbol, why, at }) => ({
+        // Only how each stands now: whoever reads first that it was cancelled would stop waiting for one that waits again.
+        const isLatest = ({ conditional }: CancelledOrder, at: number) =>
+          conditional === undefined || !news.slice(at + 1).some((later) => later.conditional === conditional);
+        return news.filter(isLatest).map(({ symbol, why, at }) => ({
           id: unheard.mark,
           received_at: at,
           kind: "warning",

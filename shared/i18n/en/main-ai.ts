@@ -424,10 +424,10 @@ export const mainAi = {
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
   "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}":
     "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
-  'Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda, karena Anda menulis "{said}":{q}':
-    'Give a task to the AI in the Terminal, whose new orders will wait for you, since you wrote "{said}":{q}',
-  "Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda menurut isinya:{q}":
-    "Give a task to the AI in the Terminal, whose new orders will wait for you by what it says:{q}",
+  'Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak), karena Anda menulis "{said}":{q}':
+    'Give a task to the AI in the Terminal, whose new orders (not its closes) will wait for you, since you wrote "{said}":{q}',
+  "Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak) menurut isinya:{q}":
+    "Give a task to the AI in the Terminal, whose new orders (not its closes) will wait for you by what it says:{q}",
   "Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda:{q}":
     "Open a team case, whose order is sent and looked after without a click of yours:{q}",
   "Batalkan order atau rencana yang masih menunggu:{q}": "Cancel an order or a plan that still waits:{q}",
