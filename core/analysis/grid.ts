@@ -198,7 +198,7 @@ function stopOutEstimate(
     approx_price: stopOut,
     note:
       stopOut !== null
-        ? "Rough estimate: assumes margin does not change, no new positions, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
+        ? "Rough estimate: assumes margin does not change, no new positions, no stop loss hit first, and other symbols stand still. get_stress_test counts the pending orders that fill on the way."
         : waits
           ? `${survives}, if no pending or conditional order fills. get_stress_test counts those that fill on the way.`
           : `${survives}.`,

@@ -57,10 +57,13 @@ function stopOutSentence(data: GridReportData): string | false {
   const stopOut = stopOutOf(data);
   if (!stopOut) return false;
   if (!stopOut.price) return ct("Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.");
-  return ct("Perkiraan kasar stop-out di {price}, {move} dari harga sekarang.", {
-    price: fmt(stopOut.price, data.digits),
-    move: fmt(stopOut.move, data.digits),
-  });
+  return ct(
+    "Perkiraan kasar stop-out di {price}, {move} dari harga sekarang, bila SL tidak menutup posisi lebih dulu.",
+    {
+      price: fmt(stopOut.price, data.digits),
+      move: fmt(stopOut.move, data.digits),
+    },
+  );
 }
 
 function ladderSection(ladder: Ladder, data: GridReportData): Html {
@@ -102,8 +105,12 @@ function keyFigures({ now, stopOut }: Ladder, data: GridReportData): Html {
     { label: ct("Pending order"), value: fmt(pending.count, 0), unit: `${lots(pending.lots)} lot` },
   ];
   const note = data.stress
-    ? ct("Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.")
-    : ct("Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.");
+    ? ct(
+        "Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, SL tidak dihitung, simbol lain diam.",
+      )
+    : ct(
+        "Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, SL tidak dihitung, simbol lain diam.",
+      );
   const notes = [
     note,
     data.stress?.protection_left_out && ` ${protectionNote()}`,

@@ -122,7 +122,9 @@ export async function gridStopFigures(guard: TradeGuard, grid: GridGroup, sl: nu
   };
   const result_at_sl = resultAt(() => sl);
   const loosened = members.filter((member) => loosens(member, sl)).length;
-  const before = members.every((member) => member.sl > 0) ? resultAt((member) => member.sl) : undefined;
+  const atOwn = members.every((member) => member.sl > 0) ? resultAt((member) => member.sl) : undefined;
+  // All of it may lose less though one of them is let out further.
+  const before = atOwn !== undefined && atOwn > result_at_sl ? atOwn : undefined;
   const facts = { n: loosened, total: members.length, before, result_at_sl, currency };
   const tickets = members.map(({ ticket }) => ticket);
   if (loosened > 0) {

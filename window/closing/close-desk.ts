@@ -22,7 +22,7 @@ import { type CloseOutcome, type CloseOutside, closeWithReceipt, noteCloses, PAG
 import { MovedRows, OfferedRows } from "./moved-rows.ts";
 import { type FactsOf, isGain, type ListedPosition } from "./position-rules.ts";
 import { pushCloseReceipt } from "./receipts.ts";
-import { stillWaiting } from "./still-waiting.ts";
+import { stillWaiting, stillWaitingOn } from "./still-waiting.ts";
 
 type SeveralAsk = Exclude<CloseAsk, { kind: "one" }>;
 
@@ -216,8 +216,12 @@ export class CloseDesk {
       });
       const hasClosed = outcome.rows.length > 0;
       const onceClosed = async () => {
-        const loosened = hedgeReasons(positions, hasClosed ? outcome.rows : asked).map(toUser);
-        if (ask.kind !== "close") return loosened;
+        const gone = hasClosed ? outcome.rows : asked;
+        if (ask.kind !== "close") {
+          const closed = asked.filter(({ ticket }) => gone.some((one) => one.ticket === ticket));
+          return stillWaitingOn(closed, account, this.#outside);
+        }
+        const loosened = hedgeReasons(positions, gone).map(toUser);
         const known = positions.map(({ ticket }) => ticket);
         return [
           ...loosened,

@@ -750,7 +750,8 @@ test("a gain that is all swap is taken by itself: the expert would pass over it"
   expect(previews.map(([, { tickets, ticket }]) => tickets ?? ticket)).toEqual([[1, 2], 3]);
   expect(closeReceipts.get().at(-1)).toMatchObject({
     rows: [{ profit: 10 }, { profit: 10 }, { profit: 4 }],
-    notes: [],
+    // Nothing is left open, and orders wait.
+    notes: [expect.stringContaining("bisa membuka posisi: order pending 2")],
   });
 });
 

@@ -382,7 +382,7 @@ export async function closeWithReceipt(
       mayReopen = [],
       ...outcome
     } = await closeOneForReceipt(position, factsOf, account, outside, position, press);
-    const onceClosed = async () => [...mayReopen, ...(await stillWaitingOn(position, account, outside))];
+    const onceClosed = async () => [...mayReopen, ...(await stillWaitingOn([position], account, outside))];
     if (closed) outcome.notes.push(...(await onceClosed()));
     pushCloseReceipt({ kind: closeKindText(position), account, begun, asked: 1, ...outcome, onceClosed });
     return closed;

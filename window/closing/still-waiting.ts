@@ -14,27 +14,30 @@ export const reopeningNotes = ({ why = [] }: TradePreview<{ why?: readonly Reaso
   why.filter((reason) => isFor([reason], "watch_enters_again")).map(toUser);
 
 /**
- * What whoever has closed a position must know: what it was holding, and, if it was the last one of a symbol, or of all,
- * what waits there. On a netting account, orders that were to take lots out of it open a new one instead. The same while
+ * What whoever has closed positions must know: what they were holding, and, if they were the last ones of a symbol, or of all,
+ * what waits there. On a netting account, orders that were to take lots out of one open a new one instead. The same while
  * the rest of its own order waits, if that filled in part.
  */
-export async function stillWaitingOn(position: ListedPosition, account: string, { call }: CloseOutside) {
-  const { symbol, ticket } = position;
+export async function stillWaitingOn(closed: readonly ListedPosition[], account: string, { call }: CloseOutside) {
+  const tickets = closed.map(({ ticket }) => ticket);
   const [positions, pending, automations] = await Promise.all([
     ask(call("get_positions", { account })),
     ask(call("get_pending_orders", { account })),
     ask(call("list_automations", { account, kind: "conditional" })),
   ]);
   if (!positions.ok || !pending.ok) return [];
-  const open = positions.data.positions.filter((other) => other.ticket !== ticket);
-  const loosened = hedgeReasons([...open, position], [position]).map(toUser);
-  const { waiting: orders, told } = waitingAfter(pending.data.orders, [ticket], open);
-  const hasRest = orders.some((order) => order.ticket === ticket);
-  if (!hasRest && open.some((other) => other.symbol === symbol)) return [...loosened, ...told];
-  const only = open.length > 0 ? symbol : undefined;
-  const isMeant = (order: { symbol: string }) => !only || order.symbol === only;
+  const open = positions.data.positions.filter(({ ticket }) => !tickets.includes(ticket));
+  const loosened = hedgeReasons([...open, ...closed], closed).map(toUser);
+  const { waiting: orders, told } = waitingAfter(pending.data.orders, tickets, open);
+  const rests = orders.filter(({ ticket }) => tickets.includes(ticket)).map(({ symbol }) => symbol);
+  const ended = [...new Set(closed.map(({ symbol }) => symbol))].filter(
+    (symbol) => rests.includes(symbol) || open.every((other) => other.symbol !== symbol),
+  );
+  if (ended.length === 0) return [...loosened, ...told];
+  const isMeant = ({ symbol }: { symbol: string }) => open.length === 0 || ended.includes(symbol);
   const conditionals = automations.ok ? automations.data.conditional_orders : [];
   const conditional_orders = conditionals.filter(isMeant).length;
+  const only = open.length > 0 ? ended.join(", ") : undefined;
   const text = mayOpenText(orders.filter(isMeant).length, { conditional_orders }, 0, only);
   return [...loosened, ...told, ...(text ? [text] : [])];
 }

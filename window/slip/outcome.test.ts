@@ -81,6 +81,8 @@ test("whoever cancels all pending orders reads what still waits", () => {
   expect(leftWaitingText(["order 11", "order 13"], orders, { conditional_orders: 1, scheduled_tasks: 2 })).toBe(
     "Masih menunggu dan bisa membuka posisi: order pending 1, order bersyarat 1, tugas terjadwal 2. Order bersyarat dibatalkan di Otomasi.",
   );
+  // The rest of an order waits under the number of the position that its first part became.
+  expect(leftWaitingText(["position 11", "order 12"], orders, undefined)).toContain("order pending 2.");
   const all = ["order 11", "order 12", "order 13"];
   expect(leftWaitingText(all, orders, { team_cases: 3, unsent_cases: 1 })).toContain(": peluang Tim 1.");
   // The team has sent its orders, which count by themselves.

@@ -16,7 +16,8 @@ export function leftWaitingText(
   alerts = 0,
   symbol?: string,
 ): string {
-  const cancelled = stepTickets(cancels);
+  // A position has the number of the order that it came of, whose rest may wait on.
+  const cancelled = stepTickets(cancels.filter((step) => step.startsWith("order ")));
   return mayOpenText(orders.filter(({ ticket }) => !cancelled.includes(ticket)).length, armed, alerts, symbol);
 }
 

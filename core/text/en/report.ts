@@ -345,10 +345,10 @@ export const report = {
   "Posisi terbuka, sedang rugi": "Open positions, in loss",
   "Pending order": "Pending orders",
   "Angka penting": "Key figures",
-  "Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, simbol lain diam.":
-    "A rough stop-out estimate: margin taken as fixed, no new positions, other symbols standing still.",
-  "Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, simbol lain diam.":
-    "A rough stop-out estimate: pending orders that are reached count as filled, other symbols standing still.",
+  "Perkiraan stop-out kasar: margin dianggap tetap, tidak ada posisi baru, SL tidak dihitung, simbol lain diam.":
+    "A rough stop-out estimate: margin taken as fixed, no new positions, stop losses left out, other symbols standing still.",
+  "Perkiraan stop-out kasar: pending order yang tersentuh ikut dihitung terisi, SL tidak dihitung, simbol lain diam.":
+    "A rough stop-out estimate: pending orders that are reached count as filled, stop losses are left out, other symbols stand still.",
   "Per magic number": "By magic number",
   "0 berarti tanpa nomor, seperti posisi yang dibuka manual di MT5. Posisi dari ZUV memakai nomor yang sama, baik Anda maupun AI yang membukanya.":
     "0 means without a number, as positions opened by hand in MT5. Positions from ZUV share one number, whether you or an AI opened them.",
@@ -366,8 +366,8 @@ export const report = {
     "The price has to go {dir}{move} to {price} for all positions together to break even.",
   "Untung semua posisi habis bila harga {dir}{move} ke {price}.":
     "The profit of all positions together is gone once the price goes {dir}{move} to {price}.",
-  "Perkiraan kasar stop-out di {price}, {move} dari harga sekarang.":
-    "Rough stop-out estimate at {price}, {move} from the current price.",
+  "Perkiraan kasar stop-out di {price}, {move} dari harga sekarang, bila SL tidak menutup posisi lebih dulu.":
+    "Rough stop-out estimate at {price}, {move} from the current price, unless stop losses close positions first.",
   "Pada margin sekarang, akun tidak terkena stop-out oleh simbol ini.":
     "With the current margin, this symbol cannot stop the account out.",
   "Titik impas": "Break-even",
