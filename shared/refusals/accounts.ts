@@ -3,7 +3,7 @@ import { wording } from "./wording.ts";
 /** Work that would have gone to another account than the one that it is for. Accounts are named as tools take them. */
 export const ACCOUNT_REASONS = {
   account_changed: wording<{ before: readonly string[]; now: string }>({
-    ai: 'no account was named, and this would go to "{now}", while you were working on "{before}", or had read it as well. Nothing was done, and reading again changes nothing: call again with "account" for the one that is meant. Once is enough; when in doubt, ask the user.',
+    ai: 'no account was named, and this would go to "{now}", while you were working on "{before}", or had read it as well, in this session or one before it. Nothing was done, and reading again changes nothing: call again with "account" for the one that is meant. Once is enough; when in doubt, ask the user.',
     id: "AI bekerja di akun {before} atau membacanya juga, sedangkan ini untuk akun {now}. Tidak ada yang dikirim atau diubah; AI harus menyebut akunnya.",
     en: "The AI was working on account {before}, or had read it as well, while this was for {now}. Nothing was sent or changed; the AI must name the account.",
   }),

@@ -163,6 +163,15 @@ test("a question that waited while its user went on to another account goes back
   setCurrentAccountKey(undefined);
 });
 
+test("a question keeps the account that it was asked on while it is being answered", async () => {
+  setCurrentAccountKey("Demo:1");
+  const { chat, shown } = await opened();
+  chatDraft("Demo:1").set("How is it?");
+  await chat.send();
+  expect(shown().items?.at(-1)).toEqual({ kind: "user", text: "How is it?", account: "Demo:1" });
+  setCurrentAccountKey(undefined);
+});
+
 test("a failed deletion keeps the conversation; a done one shows the next", async () => {
   const { api, chat, shown } = await opened();
   api.chatDelete.mockRejectedValueOnce(new Error("Locked"));

@@ -174,7 +174,11 @@ export class ChatSession {
     if (current === undefined || (askedOn && askedOn !== currentAccountKey())) return false;
     const told = error ?? notice;
     const before = told ? [...items, { kind: "told" as const, text: told }] : items;
-    this.state.patch({ items: [...before, { kind: "user", text: text.trim() }], notice: undefined, error: undefined });
+    this.state.patch({
+      items: [...before, { kind: "user", text: text.trim(), account: askedOn }],
+      notice: undefined,
+      error: undefined,
+    });
     const answer = await this.#outside.api.chatSend(current, text).catch(failed);
     if (answer.ok) return true;
     this.fail(answer.error);
