@@ -9,10 +9,14 @@ const ENDS_IT = `(?:di[ -]?|me(?:m|n|ng|nge)?|nge?|ke)?${STEMS}`;
 /** "Turn it off", "switch off the morning one". */
 const OFF = "(?:turn|switch|shut)(?:ed|ing)?(?: [\\w']+){0,4} off|shut(?: \\w+)? down|call(?:ed)? (?:\\w+ )?off";
 
+/** What nobody wants who wants it done: to be asked, waited for or late. "Jangan diundur", "ga usah nanya". */
+const STAYS =
+  "(?:(?:ke)?lupa(?:an|kan)?|forget|ragu|hesitate|khawatir|worry|miss|stop|berhenti|\\w*lewat\\w*|tertinggal|ketinggalan|telat|terlambat|late|(?:ber|me)?n?tanya\\w*|(?:ask|check|confirm)(?:ing)?|(?:di|me|ng)?konfirmasi\\w*|(?:me)?n?unggu|tunggu|wait(?:ing)?|delay|(?:di)?(?:mundur|undur|geser|ubah|ganti)(?:kan|in|i)?|change|move)";
+
 /** "Don't forget" and "don't cancel it" want it to go on, and "why didn't you" and "should I hold it?" ask. */
 const GOES_ON = new RegExp(
   `\\b(?:${[
-    `${NOT} (?:(?:sampai|sampe|pernah|ever|kamu|anda|you) )*(?:lupa|ragu|khawatir|forget|worry|hesitate|miss|stop|berhenti|\\w*lewat\\w*|${ENDS_IT}|${OFF})\\b`,
+    `${NOT} (?:(?:sampai|sampe|pernah|ever|kamu|anda|you|be|to) )*(?:${STAYS}|${ENDS_IT}|${OFF})\\b`,
     "(?:why|kenapa|mengapa)\\b[^,.;!?]*|(?:should i|haruskah|(?:apakah )?sebaiknya)\\b.*\\?$",
   ].join("|")})`,
   "g",
