@@ -71,6 +71,16 @@ test("a task runs once, at its time", () => {
   expect([status, data.runs, data.last_result]).toEqual(["done", 1, "sent to the terminal AI"]);
 });
 
+test("whoever has paused a task only by their words hears at its time that it didn't run, once", () => {
+  const id = add({ paused_over_words: true });
+  store.patch(add({ prompt: "paused by hand" }), { status: "paused" });
+  store.patch(id, { status: "paused" });
+  const tasks = runner();
+  tasks.run();
+  tasks.run();
+  expect([done, notes]).toEqual([[], [expect.stringMatching(/Tidak dijalankan, .*: check gold$/)]]);
+});
+
 test("a prompt tells its AI which day it is for its user", () => {
   add();
   runner({ send: (text) => done.push(text) }).run();

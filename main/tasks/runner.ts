@@ -131,6 +131,7 @@ export class TaskRunner {
       if (Date.parse(row.due_at) > now() || this.#held.has(row.id)) continue;
       this.#due(row).catch((error) => log(`task ${row.id}:`, errorText(error)));
     }
+    for (const row of store.list("task", { status: "paused" })) this.#tellPaused(row);
     if (!this.#waits) this.#waitsSince = undefined;
     this.#tellMissed();
     this.#followBrokerClocks();
@@ -561,6 +562,14 @@ export class TaskRunner {
     const body = t("Jam komputer sempat salah. Tugas ini belum terlewat dan tetap berjalan pada waktunya: {prompt}", {
       prompt: workOf(row),
     });
+    this.#note(row, body, "otomasi");
+  }
+
+  /** Its user may not have meant the words for which it waits, and counts on its run. */
+  #tellPaused(row: TaskRow): void {
+    if (!row.data.paused_over_words || row.data.met === row.due_at || this.#lateMs(row) < 0) return;
+    this.#noteRun(row.id, { data: { ...row.data, met: row.due_at } });
+    const body = t("Tidak dijalankan, karena dijeda sejak tulisan Anda di AI Chat: {prompt}", { prompt: workOf(row) });
     this.#note(row, body, "otomasi");
   }
 

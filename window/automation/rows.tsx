@@ -237,6 +237,9 @@ export function TaskRow({ task, act, onEdit, onRunNow, start, onGoesOn }: TaskRo
           {task.paused_by && <small>{t("Dijeda oleh {ai}", { ai: makerName(task.paused_by) ?? "AI" })}</small>}
           <Canceller by={task.cancelled_by} />
           {note && <small className="warn">{note}</small>}
+          {task.time_passed && (
+            <small className="warn">{t("Waktunya sudah lewat selama dijeda. Beri jadwal baru, atau batalkan.")}</small>
+          )}
           {task.waits_for && <small>{heldTaskText(task.waits_for)}</small>}
           {app?.aiPause && isSkippedInPause(task) && (
             <small className="warn">{t("Dilewati bila waktunya tiba selama order AI dijeda")}</small>

@@ -97,6 +97,10 @@ function shownSchedule(row: AutomationOf<"task">) {
   return taskSchedule(row) ?? (row.status === "paused" ? delayed() : undefined) ?? null;
 }
 
+/** Resumed, it would have no run left. */
+const isOver = (row: AutomationOf<"task">): boolean =>
+  (taskSchedule(row)?.kind ?? "once") === "once" && Date.parse(ownTime(row)) <= Date.now();
+
 function shownTask(rt: Runtime, stored: AutomationOf<"task">) {
   const row = asItWent(rt, stored);
   const { id, account, status, data, created_by, client } = row;
@@ -110,6 +114,7 @@ function shownTask(rt: Runtime, stored: AutomationOf<"task">) {
   return {
     ...what,
     next_run: nextRunOf(row),
+    ...(status === "paused" && isOver(row) && { time_passed: true }),
     runs,
     last_run,
     last_result,

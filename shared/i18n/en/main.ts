@@ -345,6 +345,8 @@ export const main = {
   "Dilewati karena akunnya ({account}) sudah dihapus dari ZUV: {prompt}":
     "Skipped because its account ({account}) was removed from ZUV: {prompt}",
   "Dilewati karena AI sedang dijeda: {prompt}": "Skipped because AI is paused: {prompt}",
+  "Tidak dijalankan, karena dijeda sejak tulisan Anda di AI Chat: {prompt}":
+    "Not run, as it has been paused since what you wrote in AI Chat: {prompt}",
   "Terlewat: tidak ada AI yang terpasang atau berjalan di terminal. {prompt}":
     "Missed: no AI is installed or running in the terminal. {prompt}",
   "Sudah waktunya, tetapi belum ada AI terpasang di terminal. Pasang dan mulai AI dalam 10 menit agar tugas ini berjalan: {prompt}":

@@ -566,6 +566,8 @@ export const screensFrame = {
     "A conditional order that triggers during the pause is used up.",
   "Tugas AI yang waktunya tiba dilewati.": "AI tasks that come due are skipped.",
   "Dilewati bila waktunya tiba selama order AI dijeda": "Skipped if it comes due while AI orders are paused",
+  "Waktunya sudah lewat selama dijeda. Beri jadwal baru, atau batalkan.":
+    "Its time passed while it was paused. Give it a new schedule, or cancel it.",
   "AI yang menjeda bisa melanjutkannya sendiri sampai sesinya berakhir, kecuali Anda mengambil alih jeda ini.":
     "The AI that paused them can resume them itself until its session ends, unless you take this pause over.",
   "AI yang menjeda bisa melanjutkannya sendiri sampai Anda menulis lagi kepadanya atau sesinya berakhir, kecuali Anda mengambil alih jeda ini.":
