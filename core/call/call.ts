@@ -48,8 +48,8 @@ export interface LostOrder {
   readonly volume?: unknown;
   /** The tools that would show it and that the client hasn't called since. */
   readonly unread: Set<string>;
-  /** It may have closed something. */
-  readonly closes: boolean;
+  /** To what is there already; none for a new order. */
+  readonly does?: "close" | "cancel" | "change";
   /** Done twice it comes to the same, so that nothing waits for the look. */
   readonly repeatable: boolean;
   /** Its answer has come, if not to this client. */

@@ -406,8 +406,8 @@ async function send(guard: TradeGuard, preview: StoredPreview): Promise<ConfirmR
   if (opens) guard.sent.add(dryRun);
   if (!dryRun) noteTicket(guard, preview, result);
   if (!dryRun && preview.request.action === "modify") noteOwnLevels(guard, preview.request);
-  const { bracket } = preview;
-  const detail = { ...result, bracket, by_user };
+  const { bracket, ruled } = preview;
+  const detail = { ...result, bracket, by_user, ruled };
   const unwritten = guard.auditSafe(dryRun ? "dry_run" : "executed", { ...row, detail });
   const open = dryRun ? [] : await noteUnclosed(guard, preview, result, Date.parse(left_at));
   if (open.length > 0) {

@@ -270,7 +270,7 @@ test("so are positions that were to close together, by a slip or with their grid
   const { confirm_token: some } = await guard.previewCloseMany([first, ...others, stopped]);
   lose();
   await expect(guard.confirm(some)).rejects.toThrow("MAY have been closed");
-  terminal.close(first);
+  terminal.close(first, undefined, "EXPERT");
   terminal.setPrice("XAUUSD", 2390);
   const { confirm_token: grid } = await guard.previewGridAction(7, "close_all");
   lose();
@@ -305,6 +305,62 @@ test("a close whose answer was lost tells how much of its positions the broker h
       .poll(() => outcomeOf(audit, confirm_token), { timeout: 10_000 })
       .toMatchObject({ data: { fate: "sent", result } });
   }
+  await stop();
+}, 30_000);
+
+test("what another request, a stop or its user has done isn't told as done by one that was lost", async () => {
+  const { guard, terminal, audit, stop } = await guardedTerminal({});
+  Object.assign(guard.opts, { lostMs: 10, lateMs: 300 });
+  terminal.setPrice("XAUUSD", 2400);
+  const open = (sl = 0) => terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.05, sl }).ticket;
+  const [again, byHand, ruled, part, stopped, ...many] = [0, 0, 0, 0, 2395, 0, 0].map(open);
+  const { ticket: waits } = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500 });
+  const confirm = async (preview: () => Promise<{ confirm_token: string }>) => {
+    const { confirm_token } = await preview();
+    return { confirm_token, answer: guard.confirm(confirm_token) };
+  };
+  const repeated = [
+    () => guard.previewClose(again),
+    () => guard.previewCancel(waits),
+    () => guard.previewAuto(ruled, { trail: 8 }),
+    () => guard.previewCloseMany(many),
+  ];
+  const tokens: string[] = [];
+  for (const preview of [
+    ...repeated,
+    () => guard.previewClose(byHand),
+    () => guard.previewClose(stopped),
+    () => guard.previewClose(part, 0.03),
+  ]) {
+    terminal.fault("trade", { refuse: "retcode 10012", times: 1, match: ({ dry }) => dry === "0" });
+    const { confirm_token, answer } = await confirm(preview);
+    await expect(answer).rejects.toThrow("MAY have been");
+    tokens.push(confirm_token);
+  }
+  for (const preview of repeated) expect(await (await confirm(preview)).answer).toMatchObject({ fate: "sent" });
+  terminal.close(byHand);
+  terminal.close(part, 0.03);
+  terminal.setPrice("XAUUSD", 2390);
+  // Whoever closes more of it isn't told that the lost one went through, either.
+  expect((await guard.previewClose(part)).why ?? []).not.toContainEqual(
+    expect.objectContaining({ code: "close_went_through" }),
+  );
+
+  const undone = (ticket: number, left: string) => ({ code: "lost_request_undone", facts: { ticket, left } });
+  const became = () => tokens.map((token) => outcomeOf(audit, token));
+  await expect
+    .poll(became, { timeout: 10_000 })
+    .toMatchObject(
+      [
+        undone(again, "closed"),
+        undone(waits, "cancelled"),
+        undone(ruled, "levels"),
+        { code: "lost_closes_undone", facts: { tickets: [] } },
+        undone(byHand, "closed"),
+        undone(stopped, "closed"),
+        undone(part, "position"),
+      ].map((reason) => ({ ok: false, fate: "refused", why: [reason] })),
+    );
   await stop();
 }, 30_000);
 

@@ -4,9 +4,8 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, isFor, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
-import { closedByBroker } from "../analysis/deals.ts";
 import { sum } from "../analysis/sum.ts";
-import type { Deal, EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBack } from "../broker/line.ts";
 import { asProgram, theCall } from "../call/call.ts";
@@ -20,6 +19,7 @@ import { cutCloses } from "./cut-closes.ts";
 import { addWarnings, noteFilled } from "./filled.ts";
 import { tellLookedFor } from "./found-again.ts";
 import type { TradeGuard } from "./guard.ts";
+import { closedItself } from "./lost-closes.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { closing } from "./own-closes.ts";
 import { closedAgain, goneOrder } from "./ownership.ts";
@@ -50,7 +50,7 @@ export interface CutRequest {
 }
 
 /** A position with the rule by which the expert moves its stop, where that was to change. */
-type Ruled = Position & { rule?: EaAutoRule };
+type Ruled = Position & { rule?: Partial<EaAutoRule> };
 
 /** By which the request of a preview is noted, beside what its log knows. */
 export const requestNote = (token: string): string => `request-${token}`;
@@ -132,16 +132,32 @@ async function follow(
 ): Promise<boolean> {
   const { broker, opts } = guard;
   if (!(await lineBack(broker, opts.lostMs))) return false;
-  let isDone = await lookUntil(() => looksDone(guard, underWay), Boolean, opts.lostMs);
+  const look = async () => (await looksDone(guard, underWay)) && isOwnDoing(guard, underWay);
+  let isDone = await lookUntil(look, Boolean, opts.lostMs);
   // A terminal that is just back may still be fetching the deals of an order that has filled.
   if (!isDone || underWay.request.action === "cancel") {
     await sleep(opts.lateMs ?? LATE_MS, undefined, { ref: false });
-    isDone = await looksDone(guard, underWay).catch(() => undefined);
+    isDone = await look().catch(() => undefined);
   }
   if (isDone) noteDone(guard, underWay, symbol, await partsBeside(guard, underWay));
   else if (isDone === undefined || !(await noteUndone(guard, underWay, symbol))) return false;
   await tellLookedFor(guard, told);
   return true;
+}
+
+/** What each position held that a close was for. */
+const heldBefore = ({ request, held = 0, heldEach = {} }: RequestUnderWay): ReadonlyMap<number, number> =>
+  new Map(closing(request).map((ticket) => [ticket, request.action === "close" ? held : (heldEach[ticket] ?? 0)]));
+
+/** Whether what shows as done was done by this request, and not by another one or a stop; undefined while that can't be told. */
+async function isOwnDoing(guard: TradeGuard, underWay: RequestUnderWay): Promise<boolean | undefined> {
+  const { token, request } = underWay;
+  if (request.action === "cancel") {
+    return guard.audit.endedBeside(token, guard.opts.accountKey ?? "", request.ticket, "cancel").length === 0;
+  }
+  if (closing(request).length === 0) return true;
+  const lots = await closedItself(guard, token, heldBefore(underWay), await guard.broker.getPositions());
+  return lots && [...lots.values()].every((own) => own > NO_LOTS);
 }
 
 /**
@@ -150,39 +166,44 @@ async function follow(
  */
 async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: string): Promise<boolean> {
   const { broker, opts } = guard;
-  const { token, request, held, stays = 0 } = underWay;
+  const { token, request, held = 0, stays = 0 } = underWay;
   if (request.action === "close_many") return noteStillOpen(guard, underWay, symbol);
   if (!("ticket" in request)) return false;
   const { action, ticket } = request;
   const [orders, positions, now] = await entriesAfter(guard, underWay);
-  const [entry] = undoneOf(underWay, positions, orders);
-  const gone = action === "cancel" && !entry ? await goneOrder(guard, ticket) : undefined;
+  const position = positions.find((one) => one.ticket === ticket);
+  const filled =
+    action === "close" ? (await closedItself(guard, token, heldBefore(underWay), positions))?.get(ticket) : 0;
+  // Of a part that was to close, another expert may have closed as much.
+  if (filled === undefined || (filled > NO_LOTS && (stays > NO_LOTS || !position))) return false;
+  const [entry] = action === "close" ? [position] : undoneOf(underWay, positions, orders);
+  const isByOthers = !entry && (action === "close" || (action === "cancel" && !(await isOwnDoing(guard, underWay))));
+  const gone = action === "cancel" && !entry && !isByOthers ? await goneOrder(guard, ticket) : undefined;
   const closed = gone && isFor([gone], "order_closed") ? gone : undefined;
-  if (!(entry || closed) || !(await hasItsBroker(broker))) return false;
+  if (!(entry || closed || isByOthers) || !(await hasItsBroker(broker))) return false;
   const row = { token, action, symbol, request, account: opts.accountKey };
   const tell = (why: readonly Reason[]) => {
     if (theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
   };
-  if (held !== undefined && entry.volume < held - NO_LOTS) {
-    // Of a part that was to close, somebody else may have closed as much.
-    if (stays > NO_LOTS) return false;
-    const filled = fixed(held - entry.volume, 8);
-    const reply: TradeReply = { filled_volume: filled, left_open: entry.volume };
+  if (filled > NO_LOTS) {
+    const reply: TradeReply = { filled_volume: filled, left_open: position?.volume };
     const why = [because("closed_in_part", { ticket, filled, volume: held })];
     addWarnings(reply, why);
     guard.auditSafe("executed", { ...row, detail: reply });
     tell(why);
     return true;
   }
-  const ofCancel = orders.includes(entry as PendingOrder) ? "order" : "filled";
-  const left = action === "cancel" ? ofCancel : action === "close" ? "position" : "levels";
+  const ofCancel = isByOthers ? "cancelled" : orders.includes(entry as PendingOrder) ? "order" : "filled";
+  const ofClose = isByOthers ? "closed" : "position";
+  const left = action === "cancel" ? ofCancel : action === "close" ? ofClose : "levels";
   const [standing] = underWay.changed ? changedAmong(request, now) : [];
   const undone = standing
     ? because("lost_change_undone", { ticket, ...levelsOf(standing) })
     : because("lost_request_undone", { ticket, left });
   const why = [closed ?? undone];
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
-  countAsUndone(guard, underWay);
+  if (isByOthers) guard.closes.undone(token);
+  else countAsUndone(guard, underWay);
   tell(why);
   return true;
 }
@@ -205,16 +226,15 @@ async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbo
   const { token, request, heldEach = {} } = underWay;
   const positions = await broker.getPositions();
   if (!(await hasItsBroker(broker))) return false;
-  const parts = new Map(
-    positions.flatMap(({ ticket, volume }) => {
-      const filled = fixed((heldEach[ticket] ?? 0) - volume, 8);
-      return filled > NO_LOTS ? [[ticket, filled] as const] : [];
-    }),
-  );
-  const [open, closed] = [true, false].map((is) =>
+  const lots = await closedItself(guard, token, heldBefore(underWay), positions);
+  if (!lots) return false;
+  const [open, gone] = [true, false].map((is) =>
     closing(request).filter((ticket) => positions.some((position) => position.ticket === ticket) === is),
   );
-  const stopped = closed.length > 0 ? await closedByStops(guard, closed) : [];
+  const isOwn = (ticket: number) => lots.get(ticket)! > NO_LOTS;
+  const parts = new Map(open.filter(isOwn).map((ticket) => [ticket, lots.get(ticket)!]));
+  const closed = gone.filter(isOwn);
+  const others = gone.filter((ticket) => !isOwn(ticket));
   const untouched = open.filter((ticket) => !parts.has(ticket));
   const undone = undoneOf(underWay, positions, []).flatMap(({ ticket }) => (parts.has(ticket) ? [] : ticket));
   const isUndone = closed.length + parts.size === 0;
@@ -228,11 +248,11 @@ async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbo
       ];
   const reply: TradeReply = {
     sent: [
-      ...closed.flatMap((ticket) => (stopped.includes(ticket) ? [] : { ticket })),
+      ...closed.map((ticket) => ({ ticket })),
       ...[...parts].map(([ticket, filled_volume]) => ({ ticket, filled_volume })),
     ],
     skipped: [
-      ...stopped.map((ticket) => ({ ticket, reason: "gone" })),
+      ...others.map((ticket) => ({ ticket, reason: "gone" })),
       ...untouched.map((ticket) => ({ ticket, reason: undone.includes(ticket) ? "open" : "not_profit" })),
     ],
   };
@@ -242,16 +262,6 @@ async function noteStillOpen(guard: TradeGuard, underWay: RequestUnderWay, symbo
   guard.auditSafe(isUndone ? "failed" : "executed", { ...row, detail });
   if (why.length > 0 && theCall().by.kind !== "seat") opts.onTrouble?.({ event: "warning", symbol, why });
   return true;
-}
-
-/** Which of these the broker has closed at their stops or targets: no request has. */
-async function closedByStops({ broker, opts }: TradeGuard, closed: readonly number[]): Promise<number[]> {
-  const deals = await broker.getHistory(1).catch((error): Deal[] => {
-    opts.log?.("what has closed positions could not be read:", errorText(error));
-    return [];
-  });
-  const stopped = new Set(deals.flatMap((deal) => (closedByBroker(deal) ? deal.position_id : [])));
-  return closed.filter((ticket) => stopped.has(ticket));
 }
 
 /** Whether a cancel or change whose answer was lost shows as done by now. */
@@ -307,9 +317,12 @@ async function entriesAfter(
     return { ...entry, price_open: first("price") ?? price_open, sl: first("sl") ?? sl, tp: first("tp") ?? tp };
   };
   const rules = request.action === "auto" ? await broker.getAutoRules() : [];
+  // The rule, too, may have been set anew by now.
+  const since = request.action === "auto" ? audit.ruledSince(token, opts.accountKey ?? "", request.ticket) : undefined;
   const withRule = (position: Position) => ({
     ...position,
-    rule: rules.find(({ ticket }) => ticket === position.ticket),
+    rule:
+      (ticketsOf(request).includes(position.ticket) && since) || rules.find(({ ticket }) => ticket === position.ticket),
   });
   const orders = await broker.getPendingOrders();
   const positions = await broker.getPositions();
@@ -357,7 +370,10 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
     if (!(await hasItsBroker(broker))) return;
     const { token, request } = underWay;
     const undone = undoneOf(underWay, positions, orders);
-    const part = partOf(underWay, positions);
+    const closedPart = partOf(underWay, positions);
+    // Its user may have closed as much in MT5.
+    const isOthers = closedPart && (await asProgram(() => isOwnDoing(guard, underWay))) === false;
+    const part = isOthers ? undefined : closedPart;
     // What is gone altogether may have been ended by others while the program was away.
     if (part || ((underWay.changed ?? underWay.ruled) && isDone(underWay, positions, orders))) {
       asProgram(() => noteDone(guard, underWay, symbol));

@@ -1,7 +1,8 @@
 import { because, reasonsOf, toAi } from "../../shared/refusals/refusals.ts";
 import { OrderError, type OrderFate } from "../../shared/result.ts";
 
-const DEEDS: Record<string, "cancel" | "change" | "close"> = {
+/** What a request does to what lies at the broker already; none for a new order. */
+export const DEEDS: Readonly<Record<string, "cancel" | "change" | "close" | undefined>> = {
   cancel: "cancel",
   modify: "change",
   modify_order: "change",

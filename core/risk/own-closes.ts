@@ -92,6 +92,11 @@ export class OwnCloses {
     }
   }
 
+  /** The tokens of the closes of this position that have left a moment ago. */
+  justAsked(ticket: number, now: number): string[] {
+    return (this.#asked.get(ticket) ?? []).flatMap(({ token, at }) => (now - at <= LATE_MS ? token : []));
+  }
+
   /** The terminal has answered the request with this token, with a `reply` unless it was refused. */
   answered(token: string, reply?: TradeReply): void {
     if (!reply) this.#keepAsked((asked) => asked.token !== token);
@@ -158,13 +163,27 @@ export class OwnCloses {
     return part && { ticket, volume: part.volume, held: part.held };
   }
 
-  /** Whoever closes a part once more, since no answer came, closes twice as much. `part`: what is asked for, if not all. */
-  lostWarnings({ ticket, volume: left }: Pick<Position, "ticket" | "volume">, part?: AskedPart): Reason[] {
-    const lost = [...this.#lost.values()].findLast((one) => one.ticket === ticket);
-    const isThrough = lost !== undefined && left < lost.held - NOISE;
-    const out = part && this.unanswered(part, isThrough ? 0 : LATE_MS);
+  /** The last close of this position of which no answer came. */
+  lastLost(ticket: number): LostClose | undefined {
+    const last = [...this.#lost].findLast(([, lost]) => lost.ticket === ticket);
+    return last && { token: last[0], ...last[1] };
+  }
+
+  /**
+   * Whoever closes a part once more, since no answer came, closes twice as much. `isThrough`: whether the `lost` close has
+   * closed something, if that is known. `part`: what is asked for, if not all.
+   */
+  lostWarnings(
+    { ticket, volume: left }: Pick<Position, "ticket" | "volume">,
+    lost?: LostClose,
+    isThrough?: boolean,
+    part?: AskedPart,
+  ): Reason[] {
+    const { volume = 0, held = 0 } = lost ?? {};
+    const isUnsure = lost !== undefined && isThrough === undefined;
+    const out = isUnsure ? { ticket, volume, held } : part && this.unanswered(part, isThrough ? 0 : LATE_MS);
     return [
-      ...(isThrough ? [because("close_went_through", { ...lost, left })] : []),
+      ...(isThrough ? [because("close_went_through", { ticket, volume, held, left })] : []),
       ...(out ? [because("close_still_out", { ...out })] : []),
     ];
   }

@@ -1,7 +1,7 @@
 import { AsyncResource } from "node:async_hooks";
 import type { ChangedLevels } from "../../shared/changed-levels.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
-import type { OpenRequest, Side, TradeRequest } from "../bridge/records.ts";
+import type { EaAutoRule, OpenRequest, Side, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { clientName, sourceOf } from "../call/call.ts";
 import {
   type AccountRef,
@@ -615,6 +615,25 @@ export class AuditLog {
       .map(({ ai }) => ai);
   }
 
+  /**
+   * What the answers to other closes of this position, or a part of it, told since the one with this token was prepared; or to
+   * other cancels of this order, which may have the number of a position that a part of it has opened.
+   */
+  endedBeside(
+    token: string,
+    account: string,
+    ticket: number,
+    by: "close" | "cancel",
+  ): Pick<TradeReply, "deal" | "deals">[] {
+    return sql<{ detail: string }>(
+      this.#db,
+      `SELECT detail FROM ${ENDINGS} AND outcome = 'executed' AND (action = 'cancel') = ? AND token <> ?
+       AND done.id > (SELECT min(id) FROM audit WHERE token = ?)`,
+    )
+      .all(account, JSON.stringify([ticket]), 1, Number(by === "cancel"), token, token)
+      .map(({ detail }) => JSON.parse(detail) ?? {});
+  }
+
   /** Whether its user has lately closed the position, or a part of it, by a press in the window. */
   isClosedByPress(account: string, ticket: number): boolean {
     const query = `SELECT 1 FROM ${ENDINGS} AND EXISTS (
@@ -652,6 +671,15 @@ export class AuditLog {
        ORDER BY id DESC LIMIT 1`;
     const last = sql<{ request: string; at: string; by_user: number | null }>(this.#db, query).get(account, ticket);
     return last?.by_user ? { ...JSON.parse(last.request), at: Date.parse(last.at) } : undefined;
+  }
+
+  /** The automatic stop that the position had when it was next given one after the request with this token. */
+  ruledSince(token: string, account: string, ticket: number): Partial<EaAutoRule> | undefined {
+    const query = `SELECT detail -> 'ruled' AS ruled FROM ${DONE}
+       WHERE action = 'auto' AND outcome = 'executed' AND json_extract(request, '$.ticket') = ? AND ruled IS NOT NULL
+       AND token <> ? AND id > (SELECT min(id) FROM audit WHERE token = ?) ORDER BY id LIMIT 1`;
+    const next = sql<{ ruled: string }>(this.#db, query).get(account, ticket, token, token);
+    return next && JSON.parse(next.ruled);
   }
 
   /** Whether somebody has lately taken away the position's automatic stop, or tried to. */

@@ -131,6 +131,16 @@ test("only a list in which the lost order would stand counts as a look", async (
   expect(await call("preview_order", order)).toHaveProperty("confirm_token");
 });
 
+test("a client is told what it must look for, and when that speaks against its next order", async () => {
+  const { terminal, call } = await aiCore();
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", volume: 0.01, price: 1500, own: true });
+  const { confirm_token } = await call("preview_bulk_action", { action: "cancel_pending" });
+  terminal.fault("trade", LOST);
+  expect(await call("confirm_trade", { confirm_token })).toMatchObject({ fate: "unknown" });
+  const other = call("preview_order", { symbol: "EURUSD", side: "BUY", volume: 0.01 });
+  await expect(other).rejects.toThrow(/\(a cancel\).*Then ask for this order again; if it repeats the first, only if/);
+});
+
 test("it is told once a client has looked for all that it has lost; a lost change of a stop holds up no order", async () => {
   const { terminal, client } = await aiCore();
   const looked = vi.fn();

@@ -7,6 +7,8 @@ import type { TradingAccount } from "../accounts/trading-account.ts";
 import { hasItsBroker, lacksItsBroker } from "../broker/line.ts";
 import { type Caller, type LostOrder, lastingName, type Thread, theCall } from "../call/call.ts";
 import { foundOf } from "../desks/find-order.ts";
+import type { Bundle, BundleLeg } from "../risk/bundles/bundle.ts";
+import { DEEDS } from "../risk/fate.ts";
 import { noteFound } from "../risk/found-again.ts";
 import { noteLostOrders } from "../risk/lost-orders.ts";
 import type { Confirmable } from "../risk/open-previews.ts";
@@ -60,7 +62,7 @@ const SHOWN_BY: Record<string, (typeof SHOW_ORDERS)[number]> = {
 };
 
 /** What to look for. No list shows the rules that the expert keeps. */
-function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
+function lostOrder(symbol: unknown, request: unknown, legs: readonly BundleLeg[] = []): LostOrder[] {
   const { action: asked, type, side, volume } = recordOf(request);
   const action = String(asked);
   if (action === "auto" || action === "basket") return [];
@@ -69,9 +71,10 @@ function lostOrder(symbol: unknown, request: unknown): LostOrder[] {
   const unread = new Set<string>(
     SHOWN_BY[action] ? [SHOWN_BY[action]] : SHOW_ORDERS.filter((tool) => !atOnce || tool !== "get_pending_orders"),
   );
-  const closes = ["close", "close_many", "grid_action", "bulk"].includes(action);
   const repeatable = ["modify", "modify_order", "cancel"].includes(action);
-  return [{ symbol: typeof symbol === "string" ? symbol : "", side, volume, unread, closes, repeatable }];
+  const deeds = legs.length > 0 ? legs.map(({ preview }) => preview.request.action) : [action];
+  const does = (["close", "cancel", "change"] as const).find((deed) => deeds.some((one) => DEEDS[one] === deed));
+  return [{ symbol: typeof symbol === "string" ? symbol : "", side, volume, unread, does, repeatable }];
 }
 
 const listOf = (account: string, tool: string) => `${account} ${tool}`;
@@ -117,13 +120,13 @@ function partlySent(answer: unknown): LostOrder[] {
   if (executed !== true || !partly) return [];
   // One that waited may have filled by now.
   const unread = new Set<string>(type === "market" ? ["get_positions"] : ["get_positions", "get_pending_orders"]);
-  return [{ symbol: String(symbol), side, unread, closes: false, repeatable: false, partly }];
+  return [{ symbol: String(symbol), side, unread, repeatable: false, partly }];
 }
 
 /** How its AI knows it again. */
-function named({ symbol, side, volume, closes }: LostOrder): string {
-  const what = closes ? "a close" : [side, volume].filter(Boolean).join(" ") || "an order";
-  return symbol ? `${what}${closes ? " of" : ""} ${symbol}` : what;
+function named({ symbol, side, volume, does }: LostOrder): string {
+  const what = does ? `a ${does}` : [side, volume].filter(Boolean).join(" ") || "an order";
+  return symbol ? `${what}${does ? " of" : ""} ${symbol}` : what;
 }
 
 /** A list of another symbol, or of winners alone, doesn't show whether the order is there. */
@@ -225,8 +228,8 @@ export async function requireLook(tool: AnyTool, args: Args, account: TradingAcc
   const adds = addsUp(tool, args);
   const isSending = (showsOrders || adds) && isSlow(account, thread, asked);
   // Closing waits for nothing that opens.
-  const holdsUp = ({ closes, repeatable }: LostOrder) =>
-    !repeatable && (closes || tool.name !== "preview_close_position");
+  const holdsUp = ({ does, repeatable }: LostOrder) =>
+    !repeatable && (does === "close" || tool.name !== "preview_close_position");
   const isGone = ({ conditional }: LostOrder) =>
     conditional !== undefined && account.guard.opts.isTakenBack?.(conditional) === true;
   // An order that is lost while a list is being read isn't in that list.
@@ -274,10 +277,11 @@ export async function lookingFirst(
   const asked = press?.at ?? steadyNow();
   const orders = () => {
     const { request, kind } = recordOf(confirmed);
+    const legs = confirmed && "legs" in confirmed ? (confirmed as Bundle).legs : undefined;
     const { side } = args;
     const order =
       tool.name === "quick_order" ? { action: "open", type: "market", side } : (request ?? { action: kind, side });
-    return lostOrder(confirmed?.symbol ?? args.symbol, order);
+    return lostOrder(confirmed?.symbol ?? args.symbol, order, legs);
   };
   // A conditional order is only handed over to wait, and tells by itself of one that waits already.
   const isSent = tool.does === "sends" && tool.name !== "set_conditional_order";

@@ -19,6 +19,9 @@ function heldWork(symbols: readonly string[], does?: "end" | "change", tickets: 
   return `${work} ${tickets.join(", ")} (that alone) waits`;
 }
 
+/** What an AI does after it has looked for an order before its own: that one's position holds up no other kind of order. */
+const THEN_ASK = "Then ask for this order again; if it repeats the first, only if nothing of the first is there";
+
 /** What may have happened although its answer was lost, and where that shows. */
 const LOST_DEEDS: Record<Deed | "send", { ai: (ofAccount: string) => string; id: string; en: string }> = {
   send: {
@@ -665,7 +668,7 @@ export const CONFIRMING_REASONS = {
       const end = isAnswered
         ? "is through by now, but you may have missed its answer"
         : "hung or got no answer and MAY have been executed";
-      return `an order on account "${account}" (${orders}) ${end}, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call ${tools} for that account, without a filter, and ask for this order only if nothing of the first is there`;
+      return `an order on account "${account}" (${orders}) ${end}, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call ${tools} for that account, without a filter. ${THEN_ASK}`;
     },
     id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
     en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
@@ -689,7 +692,7 @@ export const CONFIRMING_REASONS = {
     en: "The entry before this one was sent only in part, and the AI hasn't looked yet. Nothing was sent now.",
   }),
   order_on_its_way: wording<{ account: string; tools: string; orders: string }>({
-    ai: 'an order of an AI on account "{account}" ({orders}) is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, call {tools} for that account, without a filter, until they no longer tell of it, and ask for this order only if nothing of the first is there',
+    ai: `an order of an AI on account "{account}" ({orders}) is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, and call {tools} for that account, without a filter, until they no longer tell of it. ${THEN_ASK}`,
     id: "Satu order dari AI masih sedang dikirim di akun ini. Tidak ada yang dikirim sekarang; tunggu sampai selesai.",
     en: "An order of an AI is still being sent on this account. Nothing was sent now; wait until it is through.",
   }),

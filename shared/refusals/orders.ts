@@ -173,6 +173,16 @@ const UNDONE = {
     id: "order # sudah terisi, dan posisinya terbuka.",
     en: "order # has been filled meanwhile, and its position is open.",
   },
+  closed: {
+    ai: "position # was closed otherwise",
+    id: "posisi # ditutup dengan cara lain.",
+    en: "position # was closed in another way.",
+  },
+  cancelled: {
+    ai: "order # was cancelled by another request",
+    id: "order # dibatalkan oleh permintaan lain.",
+    en: "order # was cancelled by another request.",
+  },
   levels: {
     ai: "it has changed nothing of #",
     id: "tidak ada yang diubahnya di #.",
@@ -248,7 +258,7 @@ export const ORDER_REASONS = {
     en: "Another order like this one had no answer either, so ticket {ticket} may be that one's.",
   }),
   /** `left`: what is there instead. */
-  lost_request_undone: wording<{ ticket: number; left: "position" | "order" | "filled" | "levels" }>({
+  lost_request_undone: wording<{ ticket: number; left: keyof typeof UNDONE }>({
     ai: ({ ticket, left }) =>
       `this request, whose answer was lost, did NOT go through: ${UNDONE[left].ai.replace("#", `#${ticket}`)}`,
     id: ({ ticket, left }) =>
@@ -267,9 +277,11 @@ export const ORDER_REASONS = {
   }),
   lost_closes_undone: wording<{ tickets: readonly number[] }>({
     ai: ({ tickets }) =>
-      `the answer to this request was lost, and it has closed none of these positions, which are still open: ${firstOf(tickets)}`,
-    id: ({ tickets }) => `Jawaban MT5 hilang, dan ternyata tidak ada yang ditutup. Masih terbuka: ${firstOf(tickets)}.`,
-    en: ({ tickets }) => `MT5's answer was lost, and none of these was closed. Still open: ${firstOf(tickets)}.`,
+      `the answer to this request was lost, and it has closed none of its positions. ${tickets.length > 0 ? `Still open: ${firstOf(tickets)}` : "All of them were closed otherwise"}`,
+    id: ({ tickets }) =>
+      `Jawaban MT5 hilang, dan ternyata permintaan ini tidak menutup apa pun. ${tickets.length > 0 ? `Masih terbuka: ${firstOf(tickets)}.` : "Semua posisinya ditutup dengan cara lain."}`,
+    en: ({ tickets }) =>
+      `MT5's answer was lost, and this request closed nothing. ${tickets.length > 0 ? `Still open: ${firstOf(tickets)}.` : "All of its positions were closed in another way."}`,
   }),
   cut_orders_unsure: wording<CutOrders>({
     ai: (cut) =>

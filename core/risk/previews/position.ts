@@ -31,6 +31,7 @@ import { partsJustClosed } from "../just-closed.ts";
 import { closeDeviation } from "../limits.ts";
 import { userSendsWarnings, usersLevelWarnings } from "../loosened-stops.ts";
 import { widenedStopWarnings } from "../loss.ts";
+import { lostCloseWarnings } from "../lost-closes.ts";
 import { inDigits, ruleOnTicks } from "../off-tick.ts";
 import {
   foreignFlag,
@@ -89,12 +90,13 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   };
   const parts = partsOf(volume, info);
   const closing = new Map([[ticket, volume]]);
-  const [broker_check, commission, gridRest, caseRest, unhedged, justClosed] = await Promise.all([
+  const [broker_check, commission, gridRest, caseRest, unhedged, lost, justClosed] = await Promise.all([
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
     closingCommission(guard, [{ symbol, volume }], unread),
     unread ? [] : gridRestWarnings(guard, closing),
     unread || leavesRest ? [] : caseRestWarnings(guard, [ticket]),
     unread ? [] : unhedgedWarnings(guard, closing),
+    unread ? [] : lostCloseWarnings(guard, position, askedPart),
     unread ? [] : partsJustClosed(guard, [position], !askedPart),
   ]);
   const rest = fixed(position.volume - volume, 8);
@@ -102,7 +104,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const warnings = [
     ...(parts.length > 1 ? [because("closes_in_parts", { most: info.volume_max, n: parts.length })] : []),
     ...(isSmall ? [because("rest_below_minimum", { rest, least: info.volume_min })] : []),
-    ...guard.closes.lostWarnings(position, askedPart),
+    ...lost,
     ...justClosed,
     ...gridRest,
     ...caseRest,
