@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { TeamExecution, TeamPlan } from "../../shared/team.ts";
-import { canCancel, caseToShow, type ShownCase, waitsForUser } from "./cases.ts";
+import { canCancel, caseToShow, type ShownCase, sameAgain, waitsForUser } from "./cases.ts";
 import { noteView, type ShownNote } from "./notes.ts";
 import { teamPlanLines } from "./plan-lines.ts";
 import { SideColumn } from "./side.tsx";
@@ -228,6 +228,11 @@ test("a case whose order is on its way can't be sent again, but cancelled until 
   expect(offered(caseOf({ status: "approved", mode: "auto" }))).toEqual([false, true]);
   expect(offered(caseOf({ status: "approved", sending: true }))).toEqual([false, true]);
   expect(offered(caseOf({ status: "active" }))).toEqual([false, false]);
+});
+
+test("a case that is tried again waits for its user only if the whole case did, not one order of it", () => {
+  const modes = [{}, { mode: "auto" }, { was_auto: true }] as const;
+  expect(modes.map((one) => sameAgain(caseOf(one)).mode)).toEqual(["advisor", undefined, undefined]);
 });
 
 test("the selection passes over what could not be read, and comes to rest", () => {

@@ -12,10 +12,10 @@ export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
 
-/** Nothing of the case is sent by itself any more: its order waits for its user's press. */
+/** Nothing of the case is sent by itself any more: its order waits for its user's press. `hand`: why only this one does. */
 export const leftToPress =
-  (why: string): Move =>
-  (now, at) => ({ ...notice(why)(now, at), mode: "advisor" });
+  (why: string, hand: Pick<DeskHand, "was_auto"> = {}): Move =>
+  (now, at) => ({ ...notice(why)(now, at), mode: "advisor", hand: { ...now.hand, ...hand } });
 
 /** Others have made the same trade meanwhile: only its user's next press adds to that. `why`: for one who has pressed nothing. */
 export const besideOthers =
@@ -23,7 +23,12 @@ export const besideOthers =
   (now, at) => ({
     ...(why && notice(why)(now, at)),
     mode: "advisor",
-    hand: { ...now.hand, beside: [...(now.hand.beside ?? []), ...orders.flatMap(({ tickets }) => tickets)] },
+    hand: {
+      ...now.hand,
+      // A case that is opened again would take what came meanwhile for known, and add to it by itself.
+      was_auto: undefined,
+      beside: [...(now.hand.beside ?? []), ...orders.flatMap(({ tickets }) => tickets)],
+    },
   });
 
 /** Notes the levels of the case's orders and positions, and the orders' ends, which nobody but the team has set. */
