@@ -268,6 +268,7 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   ],
   ["app", "filled", { tickets: [7], lot: 0.03 }, { text: expect.stringContaining("hanya 1 dari 2 order") }],
   ["app", "filled", { price: 1995 }, { role: "executor", automatic: true, text: "Entry terisi di 1.995." }],
+  ["app", "filled", { price: 1995, lot: 0.01, of: 0.03 }, { text: "0,01 dari 0,03 lot terisi di 1.995." }],
   ["app", "closed", { profit: null, r: null }, { role: "guard", text: "Posisi ditutup.", tags: [] }],
   ["app", "closed", { profit: 0, r: null }, { text: "Posisi ditutup. Hasil +0 USC." }],
   [
