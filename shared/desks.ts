@@ -119,6 +119,8 @@ export interface WatchBoardFinding
   watch: string;
   timeframe: Watch["config"]["timeframe"];
   open: boolean;
+  /** Its order, or the rest of one that has filled in part, waits at the broker. */
+  order_waits: boolean;
   /** Its order has become a position. */
   filled: boolean;
   /** Its watch's AI no longer moves the stop, since that was changed by somebody else. */

@@ -161,6 +161,8 @@ const hand = z.object({
       taken: z.array(z.object({ ticket: z.number(), volume: z.number(), price: z.number().nullable() })),
     })
     .optional(),
+  /** An automatic case whose order alone, by its size or its moment, waits for its user's press. */
+  was_auto: z.boolean().optional(),
   tick_size: z.number().optional(),
   /** Others' orders and positions like the plan's, of which its user was told before any order left. */
   beside: z.array(z.number()).optional(),

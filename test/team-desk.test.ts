@@ -7,7 +7,7 @@ import { lookForMissing } from "../core/risk/missing-levels.ts";
 import { lookForOwedStops } from "../core/risk/overdue-stops.ts";
 import { PAPER_RULES } from "../core/risk/paper-account.ts";
 import { fixed } from "../core/risk/volume.ts";
-import { guardPending, guardSkip } from "../core/team/moves/order.ts";
+import { guardPending, guardSkip, remember } from "../core/team/moves/order.ts";
 import { submitRiskReview } from "../core/team/moves/risk.ts";
 import { end, start, submitAnalysis } from "../core/team/moves/turns.ts";
 import { isFor } from "../shared/refusals/refusals.ts";
@@ -187,10 +187,11 @@ describe("sending", () => {
   test.each(["auto", "advisor"] as const)(
     "a case (%s) asks before it adds to what was opened by hand since",
     async (mode) => {
-      const { approved, desk, opens, terminal, told } = await teamCore();
+      const { approved, desk, opens, team, terminal, told } = await teamCore();
       const hand = { symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, tp: 2010 } as const;
       terminal.open({ ...hand, time: terminal.market.clock.server() - 60 });
       const id = await approved({}, { mode });
+      team.move(id, remember({ was_auto: true }));
       // Its times are whole seconds.
       const time = terminal.market.clock.server() + 1;
       terminal.open({ ...hand, time, side: "SELL", sl: 2010, tp: 1990 });
@@ -201,7 +202,7 @@ describe("sending", () => {
         expect(await asProgram(() => desk.execute(id))).toMatchObject({ status: "approved", mode: "advisor" });
         expect(told(id).at(-1)).toMatch(/^Anda sudah punya BUY 0,1 lot XAUUSD\. Order ini menambahnya/);
       }
-      expect(opens()).toBe(0);
+      expect([opens(), team.need(id).hand.was_auto]).toEqual([0, undefined]);
       expect([(await press()).status, opens()]).toEqual(["active", 2]);
     },
   );

@@ -128,7 +128,8 @@ test.each<[string, string, number | undefined, TeamMode, string?]>([
   expect(failed).toEqual(mode === "advisor" || max_lot ? [expect.stringContaining("yang Anda tulis")] : []);
   const decision = max_lot ? "approve_reduced" : "approve";
   team.move(id, submitRiskReview("risk", { decision, max_lot, reason: "Fine." }));
-  expect(team.need(id)).toMatchObject({ status: "approved", mode });
+  const hand = mode === "advisor" ? { was_auto: true } : {};
+  expect(team.need(id)).toMatchObject({ status: "approved", mode, hand });
   expect(told(id).join().includes("menunggu Eksekusi Anda")).toBe(mode === "advisor");
 });
 
@@ -152,6 +153,7 @@ test.each<[string, { preference?: string; note?: string; request?: string; ask_f
   await desk.riskChecks(id);
   team.move(id, submitRiskReview("risk", { decision: "approve", reason: "Fine.", ask_first }));
   expect([team.need(id).mode, told(id).at(-1)]).toEqual(["advisor", expect.stringContaining(why)]);
+  expect(team.need(id).hand.was_auto).toBe(ask_first === undefined);
 });
 
 test("the team's guard closes nothing that its user closes by themselves", { timeout: 20_000 }, async () => {

@@ -50,9 +50,15 @@ test("a case is opened by the user's settings, within the limits, and as a simul
 });
 
 test("what AI Chat's user has written goes along with the work that it hands on, and holds the team's order", async () => {
-  const { call, rt } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "auto" }) } });
+  const {
+    call,
+    rt,
+    told: notes,
+  } = await teamCore({ hooks: { teamSettings: () => ({ ...TEAM_DEFAULT, mode: "auto" }) } });
   const asked = <T>(question: string, work: () => T) => begin(callerNamed("chat"), work, { said: [question] });
   const open = (question: string, more = {}) => asked(question, () => call("open_team_case", { ...GOLD, ...more }));
+  const own = await call("open_team_case", { ...GOLD, symbol: "GBPUSD", mode: "advisor" });
+  expect(notes(own.id).at(-1)).toMatch(/^Peluang ini berjalan sebagai Penasihat/);
   const question = "Let the team look, but show me the order before it is sent.";
   expect(await open("Let the team trade gold", { symbol: "EURUSD" })).toMatchObject({ mode: "auto" });
   const told = { orders_wait: expect.stringContaining(`"${question.slice(0, -1)}"`) };

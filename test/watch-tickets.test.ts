@@ -672,11 +672,13 @@ describe("an order that fills in part", () => {
       return [account.positions.size, account.orders.size, core.watches.tickets.openOf(gold.id).length];
     };
     const note = () => core.watches.findings.get(id)!.status_note;
-    expect([await look(), note()]).toEqual([
+    const waits = () => watchBoard(core.rt, BOARD_SETTINGS, null).findings[0].order_waits;
+    expect([await look(), waits(), note()]).toEqual([
       [1, 1, 1],
+      true,
       "Buy Stop 0,10 lot XAUUSD baru terisi 0,04 lot di 2.005,00; 0,06 lot masih menunggu.",
     ]);
-    return { ...core, gold, on, look, note };
+    return { ...core, gold, on, look, note, waits };
   }
 
   test.each(["its AI", "its stop"])("leaves nothing waiting once %s has closed that part", async (who) => {
@@ -691,11 +693,11 @@ describe("an order that fills in part", () => {
   });
 
   test("keeps the stop that its AI has moved once the rest fills, and its AI may move it on", async () => {
-    const { acted, gold, on, terminal, look } = await inPart();
+    const { acted, gold, on, terminal, look, waits } = await inPart();
     expect((await acted(gold, { do: "move_sl", sl: 1995, ...on })).status).toBe("done");
     expect(await look()).toEqual([1, 1, 1]);
     terminal.setPrice("XAUUSD", 2006);
-    expect(await look()).toEqual([1, 0, 1]);
+    expect([await look(), waits()]).toEqual([[1, 0, 1], false]);
     const position = terminal.account.positions.get(on.ticket)!;
     expect([position.volume, position.sl]).toEqual([0.1, 1995]);
     expect((await acted(gold, { do: "move_sl", sl: 1996, ...on })).status).toBe("done");

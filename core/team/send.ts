@@ -170,7 +170,7 @@ export async function send(
     const why = userWords(error);
     if (newsPauseLeft(error) < Date.parse(now.risk.lock!.expires_at) - job.now()) {
       if (byUser) throw error;
-      return void move(leftToPress(why));
+      return void move(leftToPress(why, { was_auto: true }));
     }
     const byLimits = isOfLimits(reasonsOf(error));
     return void move(

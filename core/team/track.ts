@@ -25,6 +25,7 @@ import { carryOut, type Job, momentOf } from "./job.ts";
 import {
   closed,
   filled,
+  filledOn,
   isGuardDecision,
   noticeOnce,
   remember,
@@ -175,10 +176,17 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   const price = entry && ("price_open" in entry ? entry.price_open : entry.price);
   const isOneGone = orders.length > 0 && orders.length < sent.execution.tickets.length;
   if (price === undefined && isOneGone) job.move(standing(lotsOf(orders)));
-  const isNew = job.read().status === "waiting_entry";
+  const { status, hand: before } = job.read();
+  const isNew = status === "waiting_entry";
+  const [open, waits] = [lotsOf(opened), lotsOf(orders)];
+  if (price !== undefined && before.waiting && open > (before.opened ?? 0) + NOISE) {
+    job.move(filledOn({ price, lot: open, waits }));
+  }
   if (entry && price !== undefined && isNew) {
     const late = await lateFill(job, sent, entry);
-    const { hand } = job.move(filled(price, await momentOf(job, entry.time, sent.execution.sent_at)));
+    const at = await momentOf(job, entry.time, sent.execution.sent_at);
+    const lot = open || lotsOf(deals.filter((deal) => deal.entry === "IN"));
+    const { hand } = job.move(filled({ price, lot, waits }, at));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
     else if (late) {
       job.move(notice(toUser(late)));

@@ -47,7 +47,13 @@ test("an alert and its copy at the expert are one notice, by the alert's own nam
 
 test("what the team hears late of a fill or a close is told with its broker's time", () => {
   const [filled_at, closed_at] = ["2026-01-01T18:20:00.000Z", new Date().toISOString()];
-  const about = { id: 7, symbol: "XAUUSD", account: "Demo:2", execution: { filled_at, closed_at } } as TeamCase;
+  const about = {
+    id: 7,
+    symbol: "XAUUSD",
+    account: "Demo:2",
+    execution: { filled_at, closed_at },
+    hand: {},
+  } as TeamCase;
   const book = { noteName: () => "", get: () => undefined };
   const bridge = { brokerTimeAt: (_: string, at: number) => at / 1000 + 3 * 3600 };
   const bodies = (["filled", "closed"] as const).map((kind) => teamNote({ kind, case: about }, { book, bridge }).body);

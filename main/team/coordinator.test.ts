@@ -278,6 +278,36 @@ test("a silent guard has two tries for each event; what a guard does is announce
   expect(bodies[2]).toBe("Posisi ditutup. Hasil −80,00 USD (−0,8R).");
 });
 
+test("an order that fills in parts is told with what is open, and with what still waits", async () => {
+  const { start, approved, terminal, reaches, clock, notes, bodies, team } = await office();
+  start();
+  const id = await approved({ order_type: "limit", entry_from: 1995, entry_to: 1995, sl: 1985, tps: [2010] });
+  await reaches(id, "waiting_entry");
+  await until(() => notes.length === 1);
+  const [{ ticket }] = terminal.account.orders.values();
+  const later = (n: number) =>
+    until(() => {
+      clock.ahead += 5000;
+      return notes.length === n;
+    });
+  terminal.fillPart(ticket, 0.01);
+  await later(2);
+  terminal.setPrice("XAUUSD", 1995);
+  await later(3);
+  expect(notes).toEqual([
+    "Tim: order XAUUSD terpasang, menunggu harga",
+    "Tim: entry XAUUSD terisi sebagian",
+    "Tim: entry XAUUSD terisi",
+  ]);
+  expect(bodies).toEqual([
+    "BUY 0,10 lot di 1.995,00, SL 1.985,00.",
+    expect.stringMatching(/^BUY 0,01 lot di 1\.995,00\. 0,09 lot lagi masih menunggu harga\./),
+    "BUY 0,10 lot di 1.995,00.",
+  ]);
+  const fills = team.notes(id).filter(({ kind }) => kind === "filled");
+  expect(fills.map(({ data }) => data)).toEqual([0.01, 0.1].map((lot) => ({ price: 1995, lot, of: 0.1 })));
+});
+
 test.each([
   ["simulation", "setDryRun"],
   ["the pause", "setAiPause"],

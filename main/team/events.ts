@@ -3,6 +3,7 @@ import type { BridgeServer } from "../../core/bridge/server.ts";
 import type { Phrase } from "../../shared/i18n/t.ts";
 import { getLang, t } from "../../shared/i18n/t.ts";
 import { senderText } from "../../shared/refusals/permissions.ts";
+import { because, toUser } from "../../shared/refusals/refusals.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { type DesktopNote, dated, figure } from "../notices/notifier.ts";
 
@@ -13,6 +14,7 @@ const TITLES = {
   unruled: "Tim: SL {symbol} belum sesuai rencana",
   still_void: "Tim: order {symbol} belum bisa dibatalkan",
   filled: "Tim: entry {symbol} terisi",
+  filled_on: "Tim: entry {symbol} terisi",
   closed: "Tim: posisi {symbol} ditutup",
   failed: "Tim: peluang {symbol} gagal",
   unsure: "Tim: order {symbol} mungkin sudah terkirim",
@@ -29,6 +31,7 @@ const WITH_SUMMARY: readonly Kind[] = [
   "veto",
   "sent",
   "filled",
+  "filled_on",
   "unruled",
   "still_void",
   "failed",
@@ -60,6 +63,9 @@ export function eventKind(before: TeamCase | undefined, now: TeamCase): Kind | u
   if (waitsForUser(now) && !waitsForUser(before)) return "approved";
   if (status === before?.status) {
     if (status === "waiting_entry") return now.summary && !before.summary ? "still_void" : undefined;
+    if (status === "active" && before.hand.waiting && (now.hand.opened ?? 0) > (before.hand.opened ?? 0)) {
+      return "filled_on";
+    }
     const isTold = status === "active" ? now.summary && !before.summary : now.hand.unruled && !before.hand.unruled;
     return isTold ? "unruled" : undefined;
   }
@@ -77,6 +83,19 @@ function resultText({ execution }: TeamCase, currency = ""): string {
   });
 }
 
+/** What was sent, or is open by now. */
+function orderText({ plan, execution, hand }: TeamCase, kind: Kind): string {
+  if (!plan || !execution) return "";
+  const isSent = kind === "sent";
+  const lot = isSent ? execution.lot : (hand.opened ?? execution.lot);
+  const price = figure(execution.price ?? plan.entry_from, 8);
+  const text = t("{side} {lot} lot di {price}", { side: plan.side, lot: figure(lot, 8), price });
+  // What has filled may have lost its stop on the way: the case says so as soon as that is known.
+  const stop = isSent && !hand.unset?.length ? `, SL ${figure(plan.sl, 8)}` : "";
+  const rest = isSent ? undefined : hand.waiting;
+  return `${text}${stop}.${rest ? ` ${toUser(because("case_rest_waits", { lot: rest }))}` : ""}`;
+}
+
 /** When what the event tells of happened, where its terminal may have told it late. */
 function happenedAt({ kind, case: { execution } }: TeamEvent): string | null | undefined {
   if (kind === "closed") return execution?.closed_at;
@@ -88,18 +107,25 @@ interface Accounts {
   bridge: Pick<BridgeServer, "brokerTimeAt">;
 }
 
+function titleOf(kind: Kind, { status, hand }: TeamCase): Phrase {
+  if (kind === "sent" && status === "waiting_entry") return "Tim: order {symbol} terpasang, menunggu harga";
+  const isPart = (kind === "filled" || kind === "filled_on") && hand.waiting;
+  return isPart ? "Tim: entry {symbol} terisi sebagian" : TITLES[kind];
+}
+
 export function teamNote(event: TeamEvent, { book, bridge }: Accounts): DesktopNote {
   const { kind, case: about } = event;
-  const { status, summary } = about;
+  const { summary } = about;
   const account = book.noteName(about.account);
   const text = kind === "closed" ? resultText(about, book.get(about.account)?.last?.currency) : (event.text ?? "");
   const symbol = account ? `${about.symbol} (${account})` : about.symbol;
-  const waits = kind === "sent" && status === "waiting_entry";
+  const hasOrder = kind === "sent" || kind === "filled" || kind === "filled_on";
   const ai = kind === "taken_over" && about.hand.taken_by;
   const title = ai
     ? t("Tim: {ai} mengambil alih {symbol}", { ai: senderText(ai, getLang()), symbol })
-    : t(waits ? "Tim: order {symbol} terpasang, menunggu harga" : TITLES[kind], { symbol });
-  const body = WITH_SUMMARY.includes(kind) ? (summary ?? "") : text;
+    : t(titleOf(kind, about), { symbol });
+  const told = WITH_SUMMARY.includes(kind) ? (summary ?? "") : text;
+  const body = hasOrder ? `${orderText(about, kind)} ${told}`.trim() : told;
   const note = { title, body, route: `tim:${about.id}`, account: about.account };
   const at = happenedAt(event);
   const brokerTime = (ms: number) => bridge.brokerTimeAt(about.account, ms);

@@ -150,7 +150,7 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
   const { levels = null, outcome = null } = ticket ?? {};
   const filled = levels?.filled ?? false;
   const team = team_case === null ? null : boardCase(rt, caseOf(rt, team_case));
-  const orderWaits = (open && !filled && finding.order_type !== "market") || team?.status === "waiting_entry";
+  const order_waits = open && finding.order_type !== "market" && (!filled || levels?.waits !== undefined);
   return {
     ...{ ...shown, entry, tp, void_beyond },
     ...(ticket && !finding.size && { sl: 0, tp: null }),
@@ -160,9 +160,12 @@ function boardFinding(rt: Runtime, finding: WatchFinding, watch: Watch): WatchBo
     watch: watch.name,
     timeframe: watch.config.timeframe,
     open,
+    order_waits,
     leaves_stop: open && ticket.own_sl === null && looksAfter(watch),
     leaves_order: open && levels?.filled === false && ticket.own_price === null && looksAfter(watch),
-    old_rule: (finding.status === "waiting" || orderWaits) && rt.watches.isOutdated(finding),
+    old_rule:
+      (finding.status === "waiting" || order_waits || team?.status === "waiting_entry") &&
+      rt.watches.isOutdated(finding),
     team,
     // What was sent without a stop had no risk to count its result in. The AI still judges its idea by the stop that it gave.
     outcome: outcome && (finding.size ? withCosts(outcome, finding) : { ...outcome, r: null }),

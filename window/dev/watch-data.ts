@@ -59,7 +59,7 @@ const FINDINGS: Partial<WatchBoardFinding>[] = [
   { outcome: WON },
   { outcome: LOST },
   { status: "refused", side: "sell", status_note: "Ditolak batas risiko: spread terlalu lebar." },
-  { open: true },
+  { open: true, order_waits: true },
 ];
 
 const madeUpFinding = (index: number): WatchBoardFinding => ({
@@ -69,7 +69,7 @@ const madeUpFinding = (index: number): WatchBoardFinding => ({
   ...{ status: "sent", status_note: "Order terkirim: Buy Limit 0,02 XAUUSD di 2.391,5.", ticket: 5100 + index },
   size: { entry: 2391.5, wanted: 0.02, cut: null, limit: null, risk_money: 18, risk_pct: 0.18, currency: "USD" },
   ...{ lot: 0.02, rating: null, rating_note: null, open: false, team: null, outcome: null },
-  ...{ filled: false, leaves_stop: false, leaves_order: false, asks_first: null, old_rule: false },
+  ...{ filled: false, order_waits: false, leaves_stop: false, leaves_order: false, asks_first: null, old_rule: false },
   ...{ created_at: ago(3 + index * 15), valid_until: ago(-57) },
   ...FINDINGS[index % FINDINGS.length],
 });

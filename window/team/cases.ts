@@ -31,6 +31,16 @@ export const canCancel = ({ status }: Pick<Standing, "status">): boolean =>
 export const canRetry = ({ outcome }: Pick<TeamBoardCase, "outcome">): boolean =>
   outcome === "failed" || outcome === "cancelled" || outcome === "expired";
 
+/**
+ * What "Try again" asks for. It chooses no mode: for a case that was automatic, the setting of now decides, also where only that
+ * one order had been left to its user.
+ */
+export const sameAgain = ({ symbol, request, mode, was_auto }: ShownCase) => ({
+  symbol,
+  request,
+  ...(mode === "advisor" && !was_auto && { mode }),
+});
+
 /** The chosen case, else the newest that runs, else the newest; never one that could not be read. */
 export function caseToShow(
   chosen: number | undefined,

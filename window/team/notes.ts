@@ -45,6 +45,8 @@ const noteData = z.object({
   lot: maybe(z.number()),
   /** The lot that was approved; of an approval, what the plan's risk would buy. */
   was: maybe(z.number()),
+  /** The lots that had been sent, where not all of them filled at once. */
+  of: maybe(z.number()),
   split: maybe(z.array(z.number())),
   tickets: maybe(z.array(z.number())),
   price: maybe(z.number()),
@@ -85,6 +87,13 @@ function sentText(one: ShownCase, { lot = 0, was = lot, tickets, price }: z.infe
         was: numberText(was),
       })
     : t("Dikirim aplikasi persis sesuai rencana yang disetujui: {order}, SL {sl}, TP {tp}.", values);
+}
+
+function filledText({ price, lot, of }: z.infer<typeof noteData>): string {
+  const at = { price: figure(price) };
+  return of === undefined
+    ? t("Entry terisi di {price}.", at)
+    : t("{lot} dari {of} lot terisi di {price}.", { ...at, lot: figure(lot), of: figure(of) });
 }
 
 const sent = (one: ShownCase, data: z.infer<typeof noteData>): NoteBody => ({
@@ -143,7 +152,7 @@ function bodyOf({ kind, role, text, data: stored }: ShownNote, one: ShownCase, c
     case "order_placed":
       return sent(one, data);
     case "filled":
-      return data.tickets ? sent(one, data) : { text: t("Entry terisi di {price}.", { price: figure(data.price) }) };
+      return data.tickets ? sent(one, data) : { text: filledText(data) };
     case "simulated":
       return {
         text: t("Simulasi: order {lot} lot akan dikirim di sini. Tidak ada yang dikirim ke broker.", {

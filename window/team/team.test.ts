@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { TeamExecution, TeamPlan } from "../../shared/team.ts";
-import { canCancel, caseToShow, type ShownCase, waitsForUser } from "./cases.ts";
+import { canCancel, caseToShow, type ShownCase, sameAgain, waitsForUser } from "./cases.ts";
 import { noteView, type ShownNote } from "./notes.ts";
 import { teamPlanLines } from "./plan-lines.ts";
 import { SideColumn } from "./side.tsx";
@@ -230,6 +230,11 @@ test("a case whose order is on its way can't be sent again, but cancelled until 
   expect(offered(caseOf({ status: "active" }))).toEqual([false, false]);
 });
 
+test("a case that is tried again waits for its user only if the whole case did, not one order of it", () => {
+  const modes = [{}, { mode: "auto" }, { was_auto: true }] as const;
+  expect(modes.map((one) => sameAgain(caseOf(one)).mode)).toEqual(["advisor", undefined, undefined]);
+});
+
 test("the selection passes over what could not be read, and comes to rest", () => {
   const cases = [
     { id: 3, status: "done" },
@@ -263,6 +268,7 @@ test.each<[ShownNote["role"], ShownNote["kind"], ShownNote["data"], object]>([
   ],
   ["app", "filled", { tickets: [7], lot: 0.03 }, { text: expect.stringContaining("hanya 1 dari 2 order") }],
   ["app", "filled", { price: 1995 }, { role: "executor", automatic: true, text: "Entry terisi di 1.995." }],
+  ["app", "filled", { price: 1995, lot: 0.01, of: 0.03 }, { text: "0,01 dari 0,03 lot terisi di 1.995." }],
   ["app", "closed", { profit: null, r: null }, { role: "guard", text: "Posisi ditutup.", tags: [] }],
   ["app", "closed", { profit: 0, r: null }, { text: "Posisi ditutup. Hasil +0 USC." }],
   [

@@ -7,7 +7,7 @@ import { useApp } from "../base/app-context.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
 import { whyHeld } from "../base/state/held-presses.ts";
-import type { ShownCase } from "./cases.ts";
+import { type ShownCase, sameAgain } from "./cases.ts";
 import { reloadTeam } from "./use-team-board.ts";
 
 export interface CaseActions {
@@ -70,11 +70,10 @@ export function useCaseActions(shown: ShownCase | undefined, select: (id: number
     );
   }
 
-  async function openAgain({ symbol, request, mode, simulated }: ShownCase): Promise<IpcResult<unknown>> {
+  async function openAgain(one: ShownCase): Promise<IpcResult<unknown>> {
     // Outside LIVE the main process simulates every new case by itself.
-    const again = { symbol, request, account, ...(simulated && live && { simulated }) };
-    // This press chooses no mode. If the case was automatic, the setting of now decides.
-    const answer = await callTool("open_team_case", mode === "advisor" ? { ...again, mode } : again);
+    const simulated = one.simulated && live && { simulated: true };
+    const answer = await callTool("open_team_case", { ...sameAgain(one), account, ...simulated });
     if (answer.ok && answer.data && "id" in answer.data) select(answer.data.id);
     return answer;
   }

@@ -172,7 +172,7 @@ function FindingResult({ finding, outcome }: { finding: WatchBoardFinding; outco
 }
 
 function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
-  const { status, open, filled, order_type, ticket } = finding;
+  const { status, order_waits, ticket } = finding;
   const waiting = status === "waiting";
   // Whatever else is under way on the board holds no cancel up.
   const [cancels, setCancels] = useState(false);
@@ -201,7 +201,7 @@ function FindingButtons({ finding, real, busy, commands }: FindingCardProps) {
       <Button onClick={showChart} {...aiAllow("chart")}>
         {t("Lihat di chart")}
       </Button>
-      {!waiting && open && !filled && order_type !== "market" && (
+      {order_waits && (
         <Button {...AI_DENY} disabled={cancels} onClick={() => void cancel()}>
           {t("Batalkan order")}
         </Button>

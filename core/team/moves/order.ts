@@ -2,6 +2,8 @@ import { isDeepStrictEqual } from "node:util";
 import { isPausing } from "../../../shared/pause.ts";
 import type { HeldOrders } from "../../../shared/refusals/orders.ts";
 import type { DeskHand, PositionCloser, TeamCase, TeamExecution, TeamNote } from "../../../shared/team.ts";
+import { NOISE } from "../../analysis/round.ts";
+import { exact } from "../../analysis/sum.ts";
 import type { PendingOrder, Position } from "../../bridge/records.ts";
 import { flat } from "../../desks/flat.ts";
 import { iso } from "../../iso.ts";
@@ -12,10 +14,10 @@ export const remember =
   (hand: DeskHand): Move =>
   (now) => ({ hand: { ...now.hand, ...hand } });
 
-/** Nothing of the case is sent by itself any more: its order waits for its user's press. */
+/** Nothing of the case is sent by itself any more: its order waits for its user's press. `hand`: why only this one does. */
 export const leftToPress =
-  (why: string): Move =>
-  (now, at) => ({ ...notice(why)(now, at), mode: "advisor" });
+  (why: string, hand: Pick<DeskHand, "was_auto"> = {}): Move =>
+  (now, at) => ({ ...notice(why)(now, at), mode: "advisor", hand: { ...now.hand, ...hand } });
 
 /** Others have made the same trade meanwhile: only its user's next press adds to that. `why`: for one who has pressed nothing. */
 export const besideOthers =
@@ -23,7 +25,12 @@ export const besideOthers =
   (now, at) => ({
     ...(why && notice(why)(now, at)),
     mode: "advisor",
-    hand: { ...now.hand, beside: [...(now.hand.beside ?? []), ...orders.flatMap(({ tickets }) => tickets)] },
+    hand: {
+      ...now.hand,
+      // A case that is opened again would take what came meanwhile for known, and add to it by itself.
+      was_auto: undefined,
+      beside: [...(now.hand.beside ?? []), ...orders.flatMap(({ tickets }) => tickets)],
+    },
   });
 
 /** Notes the levels of the case's orders and positions, and the orders' ends, which nobody but the team has set. */
@@ -117,15 +124,44 @@ export const executed =
     };
   };
 
+/** What of a case's orders is open by now, and what still waits for its price. */
+interface Fill {
+  price: number;
+  lot: number;
+  waits: number;
+}
+
 export const filled =
-  (price: number, at: number): Move =>
+  ({ price, lot, waits }: Fill, at: number): Move =>
   (now) => {
     if (now.status !== "waiting_entry" || !now.execution) throw elsewhere(now, "is not waiting for an entry");
+    const of = now.execution.lot;
+    const isPart = lot < of - NOISE;
+    const text = isPart ? `${lot} of ${of} lots filled at ${price}` : `Filled at ${price}`;
     return {
       status: "active",
       summary: null,
       execution: { ...now.execution, price, filled_at: iso(at) },
-      notes: [{ role: "app", kind: "filled", text: `Filled at ${price}`, data: { price }, at }],
+      hand: { ...now.hand, opened: lot, waiting: (isPart && waits) || undefined },
+      notes: [{ role: "app", kind: "filled", text, data: { price, ...(isPart && { lot, of }) }, at }],
+    };
+  };
+
+/** More has filled of what still waited. */
+export const filledOn =
+  ({ price: average, lot, waits }: Fill): Move =>
+  (now) => {
+    const price = exact(average);
+    const execution = openExecution(now);
+    const of = execution.lot;
+    // Of what had filled before, some may have closed.
+    const all = Math.max(lot, exact(of - waits));
+    return {
+      execution: { ...execution, price },
+      hand: { ...now.hand, opened: lot, waiting: exact(of - all) || undefined },
+      notes: [
+        { role: "app", kind: "filled", text: `${all} of ${of} lots filled at ${price}`, data: { price, lot: all, of } },
+      ],
     };
   };
 

@@ -122,12 +122,14 @@ export const submitRiskReview =
     }
     const expires_at = iso(time + approvalMinutes * 60_000);
     const lock = { hash: lockHash(now.symbol, plan, lot), lot, approved_at: iso(time), expires_at };
-    const waits = now.mode === "auto" && sentences(leftByAi(given.ask_first), risk.left ?? whyItWaits(risk, lot));
+    const asked = leftByAi(given.ask_first);
+    const waits = now.mode === "auto" && sentences(asked, risk.left ?? whyItWaits(risk, lot));
     const split = risk.lot_step ? splitLot(lot, plan.tps.length, risk.lot_step) : [];
     const data = { decision, lot, was: risk.lot, expires_at, ...(split.length > 1 && { split }) };
     return {
       status: "approved",
-      mode: waits ? "advisor" : now.mode,
+      // Another session may not read in its user's words that they want to be asked.
+      ...(waits && { mode: "advisor", hand: { ...now.hand, was_auto: !asked } }),
       plan,
       risk: { ...risk, decision, reason, lock },
       notes: [

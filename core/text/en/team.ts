@@ -25,6 +25,8 @@ export const team = {
   "Kata-kata pemilik akun saat memintanya:": "The account owner's words when they asked for it:",
   "Tim Anda ubah ke Penasihat, jadi order peluang ini menunggu Eksekusi Anda.":
     "You set the team to Advisor, so this case's order waits for you to press Execute.",
+  "Peluang ini berjalan sebagai Penasihat, jadi ordernya menunggu Eksekusi Anda.":
+    "This case runs as Advisor, so its order waits for you to press Execute.",
   'Order peluang ini menunggu Eksekusi Anda, karena permintaannya berbunyi "{said}".':
     'This case\'s order waits for you to press Execute, since its request says "{said}".',
   "Dihentikan di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.":

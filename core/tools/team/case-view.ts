@@ -33,13 +33,14 @@ function riskView({ plan, risk }: TeamCase) {
 /** A case as every tool answers it. `sending`: its order has left, and what became of it is not known yet. */
 export function caseView(one: TeamCase) {
   const { account, attempts, hand, ...shown } = one;
-  const { sending, taken_by, opened: last_open_lot } = hand;
+  const { sending, taken_by, was_auto, opened: last_open_lot } = hand;
   const turn = TURN[one.status];
   const still_waiting_lot = lotWaiting(one);
   return {
     ...shown,
     turn,
     sending: sending !== undefined,
+    ...(was_auto && { was_auto }),
     ...(taken_by && { taken_by }),
     ...(still_waiting_lot && { still_waiting_lot }),
     ...(one.status === "active" && last_open_lot && { last_open_lot }),

@@ -64,6 +64,9 @@ const ordersWait = (against: string) =>
 const waitsFor = (said: string) =>
   ct('Order peluang ini menunggu Eksekusi Anda, karena permintaannya berbunyi "{said}".', { said });
 
+/** For a case whose mode isn't that of the settings, which the team's screen shows. */
+const asAdvisor = () => ct("Peluang ini berjalan sebagai Penasihat, jadi ordernya menunggu Eksekusi Anda.");
+
 /** Where the price stood when an alert fired, and the levels that the alert watches. */
 const reached = z.object({ price: z.number(), levels: z.array(z.number()).min(1) });
 
@@ -189,16 +192,18 @@ export const openCase = defineTool({
     if (revoked) throw new Refusal([revoked]);
     if (givenUp()) throw refuse("given_up");
     if (earlier) requireHeldAnew(rt, earlier);
+    const opensAs = now === "advisor" && before !== now ? now : (mode ?? now);
+    const isOther = opensAs === "advisor" && now === "auto" && !left && !isHeld;
     const opened = rt.team.open(
       {
         symbol,
         request,
-        mode: now === "advisor" && before !== now ? now : (mode ?? now),
+        mode: opensAs,
         challenger: challenger ?? settings.challenger,
         simulated: rehearsed || whyOff !== undefined,
         trigger,
         talk: chatTalk(),
-        notice: sentences(left, whyOff, isHeld && waitsFor(against)),
+        notice: sentences(left, whyOff, isHeld && waitsFor(against), isOther && asAdvisor()),
       },
       settings.maxRunning,
     );

@@ -620,6 +620,7 @@ export const mainAi = {
   "Tim: order {symbol} terpasang, menunggu harga": "Team: {symbol} order placed, waiting for price",
   "Tim: posisi {symbol} dibuka": "Team: {symbol} position opened",
   "Tim: entry {symbol} terisi": "Team: {symbol} entry filled",
+  "Tim: entry {symbol} terisi sebagian": "Team: {symbol} entry filled in part",
   "Tim: posisi {symbol} ditutup": "Team: {symbol} position closed",
   "Tim: peluang {symbol} gagal": "Team: {symbol} case failed",
   "Tim: order {symbol} mungkin sudah terkirim": "Team: the {symbol} order may have been sent",

@@ -155,6 +155,7 @@ export const team = {
     "Of the approved plan only {m} of {n} orders went out: {order}, SL {sl}.",
   "MT5 terputus": "MT5 disconnected",
   "Entry terisi di {price}.": "Entry filled at {price}.",
+  "{lot} dari {of} lot terisi di {price}.": "{lot} of {of} lots filled at {price}.",
   "Keparahan rendah": "Low severity",
   "Keparahan sedang": "Medium severity",
   "Keparahan tinggi": "High severity",
