@@ -244,7 +244,7 @@ export const PERMISSION_REASONS = {
     en: "The AI was stopped after {limit} steps in one session, the limit that you set. Press Resume in the AI bar to let it go on.",
   }),
   control_not_for_ai: wording({
-    ai: "this control is not for AI: LIVE mode, accounts, AI settings, updates and the chat input are the user's alone. Tell the user what to click (highlight_ui can point at it).",
+    ai: "this control is not for AI: LIVE mode, accounts, AI settings, updates, the chat input and the slips that AI Chat prepares are the user's alone. Tell the user what to click (highlight_ui can point at it).",
     id: "Tombol atau kolom ini bukan untuk AI: hanya Anda yang bisa memakainya.",
     en: "This control is not for AI: only you can use it.",
   }),

@@ -498,8 +498,8 @@ export const mainAi = {
   Menekan: "Pressing",
   Tekan: "Press",
   "Tombol order": "Order buttons",
-  "Layar Order, tombol Sell dan Buy di chart, slip, dan membuka peluang tim. Batas risiko tetap memeriksa setiap order.":
-    "The Order screen, the Sell and Buy buttons on the chart, the slip, and opening team cases. The risk limits still check every order.",
+  "Layar Order, tombol Sell dan Buy di chart, slip (kecuali slip AI Chat), dan membuka peluang tim. Batas risiko tetap memeriksa setiap order.":
+    "The Order screen, the Sell and Buy buttons on the chart, the slip (but not that of AI Chat), and opening team cases. The risk limits still check every order.",
   "Posisi dan order menunggu": "Positions and waiting orders",
   "Tutup posisi, ubah SL dan TP, TAKE CUAN, batalkan order atau rencana.":
     "Close positions, change SL and TP, TAKE CUAN, cancel orders or plans.",

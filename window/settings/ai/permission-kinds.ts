@@ -37,7 +37,7 @@ export const RISKY_KINDS: KindRow[] = [
     kind: "order",
     name: "Tombol order",
     about:
-      "Layar Order, tombol Sell dan Buy di chart, slip, dan membuka peluang tim. Batas risiko tetap memeriksa setiap order.",
+      "Layar Order, tombol Sell dan Buy di chart, slip (kecuali slip AI Chat), dan membuka peluang tim. Batas risiko tetap memeriksa setiap order.",
   },
   {
     kind: "position",
