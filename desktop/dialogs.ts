@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync } from "node:fs";
 import { join, parse } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { BrowserProcess } from "./browser-process.ts";
 import { type MessageBox, messageBoxScript, passedScript, userRestScript } from "./message-box.ts";
 import { powershell, runProgram } from "./system-program.ts";
@@ -10,6 +11,7 @@ export type { MessageBox } from "./message-box.ts";
 
 /** People may leave a question standing for as long as they like. */
 const PATIENCE = 2 ** 31 - 1;
+const LOOK_MS = 250;
 
 /** Where a question is asked while no window is open: a small one of its own. */
 interface BoxPlace {
@@ -32,6 +34,8 @@ export async function showMessage(
 ): Promise<number> {
   const cancelled = box.cancel ?? box.buttons.length - 1;
   const id = randomUUID();
+  // A page that is just being loaded can show it in a moment, and nobody waits for this.
+  while (box.unasked && window?.loading && !window.closed) await sleep(LOOK_MS, undefined, { ref: false });
   const answers = window && !window.loading && (await window.run("true", 2000).catch(() => false));
   if (answers && box.unasked) await window.run(userRestScript, PATIENCE);
   const [message, detail] = await Promise.all([box.message, box.detail ?? ""].map(asShown));

@@ -75,6 +75,17 @@ it.each([
   expect(await asked).toBe(answer);
 });
 
+it("asks what nobody called for in the window also where its page is just being loaded", async () => {
+  const reloaded = test.window.reload();
+  expect(test.window.loading).toBe(true);
+  const asked = showMessage(test.window, place(), { ...box, unasked: true });
+  await reloaded;
+  const buttons = 'document.body.lastElementChild.shadowRoot?.querySelectorAll("button")';
+  await vi.waitFor(async () => expect(await run(`${buttons}?.[1].disabled`)).toBe(false), PATIENT);
+  await run(`${buttons}[1].click()`);
+  expect(await asked).toBe(1);
+}, 20_000);
+
 it("puts texts and pictures on the clipboard", async () => {
   const { window } = test;
   await copyText(window, 'one "two" \u2028 \\ 😀');

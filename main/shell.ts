@@ -321,7 +321,7 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   readonly #show = (box: MessageBox): Promise<number> => {
     const place = { title: "Zuvara", profile: join(this.app.userData, "browser-question") };
-    return showMessage(this.window.ready, place, box, this.asShown).catch(async (error) => {
+    return showMessage(this.window.current, place, box, this.asShown).catch(async (error) => {
       // The page may have been loaded anew, and have taken along what nobody had read.
       do await sleep(LOOK_MS, undefined, { ref: false });
       while (box.unasked && !this.quit.begun && !this.window.ready);

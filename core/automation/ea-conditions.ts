@@ -227,14 +227,17 @@ function noteDropped(rt: Runtime, account: string, entries: readonly EaCondEntry
   dropped.set(rt.account(), known);
 }
 
-/** Ends an order that its expert has dropped: given to it again, it would be sent against its user's will, or twice. */
+/**
+ * Ends an order that its expert has dropped and that surely wasn't sent, as `endedUnseen` has found: given to it again, it might
+ * be sent against its user's will.
+ */
 function endedDropped(rt: Runtime, row: ConditionalRow): boolean {
   const isDropped =
     dropped
       .get(rt.account())
       ?.get(row.data.ea_expert ?? "")
       ?.has(row.id) ?? false;
-  if (isDropped) end(rt, row, "unknown", [because("conditional_dropped")]);
+  if (isDropped) end(rt, row, "rejected", [because("conditional_dropped")]);
   return isDropped;
 }
 

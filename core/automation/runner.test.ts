@@ -1488,7 +1488,7 @@ describe("orders that the expert keeps", () => {
       expect([...terminal.expert.conditions.keys()]).toEqual(allowed ? [] : [lost]);
       expect([row(lost)?.status, notes.length]).toEqual(["pending", 1]);
       const why = [{ code: "conditional_dropped" }];
-      expect(row(dropped)).toMatchObject({ status: "failed", data: { fate: "unknown", why } });
+      expect(row(dropped)).toMatchObject({ status: "failed", data: { fate: "refused", why } });
     },
   );
 

@@ -56,25 +56,27 @@ test("closes, cancels and changes that the program's end has cut short are told 
       },
     },
   });
-  const one = { account, symbol: "XAUUSD", asked: 1, undone: 1 };
+  const one = (ticket: number) => ({ account, symbol: "XAUUSD", asked: 1, undone: 1, tickets: [ticket] });
   await expect
     .poll(() => told, { timeout: 20_000 })
     .toEqual([
-      { ...one, what: "close" },
-      { ...one, what: "change" },
-      { ...one, what: "change" },
-      { ...one, what: "close", asked: 2 },
-      { ...one, what: "cancel" },
+      { ...one(kept), what: "close" },
+      { ...one(moved), what: "change", changed: { sl: { from: 0, to: 1500 } } },
+      { ...one(bare), what: "change" },
+      { ...one(many[1]), what: "close", asked: 2 },
+      { ...one(waiting), what: "cancel" },
       {
-        ...one,
+        ...one(fills),
         what: "cancel",
         symbol: "EURUSD",
         undone: 0,
         closed: expect.objectContaining({ code: "order_closed" }),
       },
-      { ...one, what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
+      { ...one(part), what: "close", undone: 0, part: { closed: 0.02, left: 0.03 } },
     ]);
   await expect.poll(() => second.rt.audit.outgoing.cutRequests(account)).toEqual([]);
+  const events = second.rt.events.recent({ kind: "warning", account }).flatMap(({ data }) => data.why);
+  expect(events).toContainEqual(because("lost_change_undone", { ticket: moved, sl: 0, tp: 0 }));
   expect(second.rt.outcomeOf(ofPart)).toMatchObject({ ok: true, data: { fate: "sent" } });
   // Whoever is asked for it once more is told.
   expect(await second.call("preview_close_position", { ticket: part, volume: 0.02 })).toMatchObject({

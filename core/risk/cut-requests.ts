@@ -4,6 +4,7 @@ import { errorText } from "../../shared/error-text.ts";
 import { because, isFor, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import { fateOf, problemOf } from "../../shared/result.ts";
+import { noteWarning } from "../accounts/recording.ts";
 import { sum } from "../analysis/sum.ts";
 import type { EaAutoRule, PendingOrder, Position, TradeReply, TradeRequest } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
@@ -43,6 +44,10 @@ export interface CutRequest {
   /** How many positions or orders it was for, and how many of them are as they were. */
   asked: number;
   undone: number;
+  /** Those that are as they were, or the position of which a part was closed. */
+  tickets: readonly number[];
+  /** The levels that the change was to set. */
+  changed?: ChangedLevels;
   /** The part of a position that was closed all the same, and what is left: whoever closes it once more closes twice as much. */
   part?: { closed: number; left: number };
   /** The order that was to be cancelled had filled, and its position has closed again. */
@@ -193,19 +198,31 @@ async function noteUndone(guard: TradeGuard, underWay: RequestUnderWay, symbol: 
     tell(why);
     return true;
   }
-  const ofCancel = isByOthers ? "cancelled" : orders.includes(entry as PendingOrder) ? "order" : "filled";
-  const ofClose = isByOthers ? "closed" : "position";
-  const left = action === "cancel" ? ofCancel : action === "close" ? ofClose : "levels";
-  const [standing] = underWay.changed ? changedAmong(request, now) : [];
-  const undone = standing
-    ? because("lost_change_undone", { ticket, ...levelsOf(standing) })
-    : because("lost_request_undone", { ticket, left });
-  const why = [closed ?? undone];
+  const byOthers = because("lost_request_undone", { ticket, left: action === "cancel" ? "cancelled" : "closed" });
+  const why = [closed ?? (isByOthers || !entry ? byOthers : undoneReason(underWay, [entry], now))];
   guard.auditSafe("failed", { ...row, detail: problemOf(new Refusal(why)) });
   if (isByOthers) guard.closes.undone(token);
   else countAsUndone(guard, underWay);
   tell(why);
   return true;
+}
+
+/** That a request has left these entries as they were, with the levels that one has `now`: only closes are for several. */
+function undoneReason(
+  { request, changed }: RequestUnderWay,
+  undone: readonly (Position | PendingOrder)[],
+  now: readonly (Position | PendingOrder)[],
+): Reason {
+  if (request.action === "close_many") {
+    return because("lost_closes_undone", { tickets: undone.map(({ ticket }) => ticket) });
+  }
+  const [entry] = undone;
+  const { ticket } = entry;
+  const [standing] = changed ? changedAmong(request, now) : [];
+  if (standing) return because("lost_change_undone", { ticket, ...levelsOf(standing) });
+  const ofCancel = "time_setup" in entry ? "order" : "filled";
+  const left = request.action === "cancel" ? ofCancel : request.action === "close" ? "position" : "levels";
+  return because("lost_request_undone", { ticket, left });
 }
 
 /** What was taken for closed or cancelled since its answer was lost is as it was. */
@@ -365,7 +382,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
   // Of what was pressed in the window, its user is told as a whole.
   const pressed = new Set(cutCloses(outgoing, account).flatMap(({ request: { tickets } }) => tickets));
   await tellEach(rt, known, outgoing.cutRequests(account), async ({ token: note, symbol, request: underWay }) => {
-    const [orders, positions] = await entriesAfter(guard, underWay);
+    const [orders, positions, now] = await entriesAfter(guard, underWay);
     // The terminal has lost its broker: it is asked again once that is back.
     if (!(await hasItsBroker(broker))) return;
     const { token, request } = underWay;
@@ -394,6 +411,8 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       symbol: symbols,
       asked,
       undone: undone.length,
+      tickets: undone.length > 0 ? undone.map(({ ticket }) => ticket) : ticketsOf(request),
+      ...(underWay.changed && { changed: underWay.changed }),
       ...(part && { part }),
       ...(closed && { closed }),
     };
@@ -401,6 +420,7 @@ export async function tellCutRequests(rt: Runtime, account: string): Promise<voi
       undone.length === 0 || asProgram(() => isStillUndone(guard, underWay, undone)).catch(() => true);
     return async () => {
       await rt.hooks.onRequestCut(cut, isDue);
+      if (!part) noteWarning(rt, account, symbols, [closed ?? undoneReason(underWay, undone, now)]);
       if (!part) {
         const detail = closed
           ? problemOf(new Refusal([closed]))

@@ -13,7 +13,7 @@ import { requestNote } from "./cut-requests.ts";
 import type { TradeGuard } from "./guard.ts";
 import type { StoredPreview } from "./open-previews.ts";
 import { tellEach } from "./tell-each.ts";
-import { goesAtOnce } from "./turns.ts";
+import { goesAtOnce, ticketsOf } from "./turns.ts";
 
 function unsentOf(preview: StoredPreview | Bundle): Unsent {
   if ("request" in preview) {
@@ -81,7 +81,14 @@ export async function tellUnsent(rt: Runtime): Promise<void> {
           const { grid_id, side, price } = request;
           await hooks.onGridCut({ account, grid_id, symbol, side, price, orders: request.orders, ...none });
         } else if (action === "change") {
-          await hooks.onRequestCut({ account, what: "change", symbol, asked: 1, undone: 1 });
+          await hooks.onRequestCut({
+            account,
+            what: "change",
+            symbol,
+            asked: 1,
+            undone: 1,
+            tickets: ticketsOf(request),
+          });
         } else await hooks.onChangesCut({ account, symbol, grid_id: request.grid_id });
         const detail = problemOf(new Refusal(why));
         asProgram(() => audit.record("failed", { token, action, symbol, request, detail, account }));

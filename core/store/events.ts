@@ -88,7 +88,7 @@ function wholeWay(before: AiChange, { ai, changed }: AiChange): ChangedLevels | 
   return Object.fromEntries(levels.map(([level, { to }]) => [level, { from: earlier[level]?.from, to }]));
 }
 
-/** What the experts push, kept for good. Rows are only ever added. */
+/** What the experts push, kept for good. Rows are only added, but for `dropAhead`. */
 export class EventStore {
   readonly #db: Db;
   readonly #scope: AccountScope;
@@ -137,6 +137,17 @@ export class EventStore {
     const whole = last?.kind === AI_CHANGE ? wholeWay(JSON.parse(last.data), change) : undefined;
     const key = last && whole ? nextKey(last.id, account) : null;
     this.#insert(AI_CHANGE, "push", key, { ...change, ...(whole && { changed: whole }) }, account);
+  }
+
+  /** Takes back what was told of a task by a clock that was ahead: its time is still to come. */
+  dropAhead(task: number, account: string): void {
+    tx(this.#db, () => {
+      const { changes } = sql(
+        this.#db,
+        `DELETE FROM events WHERE account = ? AND kind = 'refused' AND data ->> 'task' = ? AND received_at > ?`,
+      ).run(account, task, new Date().toISOString());
+      sql(this.#db, "UPDATE event_counts SET n = n - ? WHERE account = ?").run(changes, account);
+    });
   }
 
   /** Answers how many of the deals were new. */

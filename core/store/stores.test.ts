@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
 import type { Deal } from "../bridge/records.ts";
 import { begin, callerNamed, lastingName } from "../call/call.ts";
@@ -160,6 +160,21 @@ test("a deal out of the history tells whose it is, and what closed it", () => {
   expect(told.map(({ reason }) => reason)).toEqual(["CLIENT", "SO", "SL", "TP", undefined]);
   expect(told.map(({ stop }) => stop)).toEqual([undefined, undefined, 1990.5, undefined, undefined]);
   expect(told.at(-1)?.own).toBe(true);
+});
+
+test("what a clock that was ahead has told of a task is taken back, and what was told of it before stays", () => {
+  const events = new EventStore(file, scope);
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const tell = (task: number) => events.addPushed({ event: "refused", task, time: Date.now() / 1000 }, "A");
+  tell(1);
+  vi.setSystemTime(Date.now() + 5 * 3_600_000);
+  tell(1);
+  tell(2);
+  vi.setSystemTime(Date.now() - 5 * 3_600_000 + 1000);
+  events.dropAhead(1, "A");
+  expect(events.recent({ account: "A" }).map(({ id }) => id)).toEqual([3, 1]);
+  expect(events.count("A")).toBe(2);
 });
 
 test("events come newest first by their own time, of one account or of all", () => {

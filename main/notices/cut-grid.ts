@@ -17,7 +17,7 @@ import type { Runtime } from "../../core/runtime.ts";
 import type { MessageBox } from "../../desktop/dialogs.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
 import { isFor, toUser } from "../../shared/refusals/refusals.ts";
-import type { Reason } from "../../shared/refusals/wording.ts";
+import { firstOf, type Reason } from "../../shared/refusals/wording.ts";
 import { wibMoment } from "../../shared/wib.ts";
 import type { Shell } from "../shell.ts";
 import { closedBy, figure } from "./notifier.ts";
@@ -242,7 +242,12 @@ export function tellCutChanges(shell: Shell, { account, symbol, grid_id }: CutCh
 }
 
 export function tellCutRequest(shell: Shell, request: CutRequest, isDue?: () => Promise<boolean>): Promise<void> {
-  const { account, what, symbol, asked, undone, part, closed } = request;
+  const { account, what, symbol, asked, undone, tickets, changed = {}, part, closed } = request;
+  const level = (name: string, change?: { to: number }) =>
+    change && `${name} ${change.to > 0 ? figure(change.to, 8) : "–"}`;
+  const levels = [level(t("Harga"), changed.price), level("SL", changed.sl), level("TP", changed.tp)];
+  const which = [firstOf(tickets), ...levels].filter(Boolean).join(" · ");
+  const told = (text: string) => `${which}\n\n${text}`;
   const question = (): MessageBox => {
     const name = shell.services.runtime!.book.noteName(account);
     const whose = { symbol: symbol + (name ? ` (${name})` : "") };
@@ -251,9 +256,11 @@ export function tellCutRequest(shell: Shell, request: CutRequest, isDue?: () => 
       return {
         kind: "warning",
         message: t("{closed} lot {symbol} sudah ditutup", { ...lots, ...whose }),
-        detail: t(
-          "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Sesudah ZUV dibuka lagi, masih terbuka {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.",
-          lots,
+        detail: told(
+          t(
+            "ZUV tertutup saat menutup {closed} lot dari posisi ini, tetapi broker sudah menutupnya. Sesudah ZUV dibuka lagi, masih terbuka {left} lot. Kalau ditutup lagi, yang tertutup jadi dua kali lipat.",
+            lots,
+          ),
         ),
         buttons: [t("Lihat posisi"), t("Nanti")],
       };
@@ -286,7 +293,8 @@ export function tellCutRequest(shell: Shell, request: CutRequest, isDue?: () => 
         ),
       }),
     };
-    return { kind: "warning", ...texts[what](), buttons: [t("Lihat posisi"), t("Nanti")] };
+    const { message, detail } = texts[what]();
+    return { kind: "warning", message, detail: told(detail), buttons: [t("Lihat posisi"), t("Nanti")] };
   };
   return tellAndLead(shell, account, question, "ringkasan:posisi", isDue);
 }

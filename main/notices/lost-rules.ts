@@ -33,7 +33,7 @@ function question(
       ),
     lostStops.length > 0 &&
       t(
-        "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.",
+        "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL tidak dipasang atau digeser lagi, dan posisi tanpa SL tetap tanpa SL. Pasang lagi bila masih perlu.",
         { n: lostStops.length, symbols: names(lostStops) },
       ),
     lostGrids.length > 0 &&
@@ -42,7 +42,7 @@ function question(
       }),
     keptStops.length > 0 &&
       t(
-        "Break-even atau trailing stop untuk {n} posisi ({symbols}) ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, SL-nya tetap di tempat terakhir: pasang lagi di sini bila masih perlu.",
+        "Break-even atau trailing stop untuk {n} posisi ({symbols}) ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, SL tidak dipasang atau digeser lagi: pasang lagi di sini bila masih perlu.",
         { n: keptStops.length, symbols: names(keptStops) },
       ),
     keptGrids.length > 0 &&

@@ -38,6 +38,9 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     launch: () => "none",
     sent: () => {},
     leftOut: (id) => leftOut.push(id),
+    stillToCome: ({ id }) => {
+      leftOut = leftOut.filter((one) => one !== id);
+    },
     workIn: () => "over",
     ordersOf: () => 0,
     accountName: (account) => account,
@@ -245,7 +248,7 @@ test("a clock that was days ahead costs a repeating task none of its next runs, 
   now -= 9 * DAY;
   tasks.run();
   expect([get(id).due_at, get(id).data.last_result]).toEqual([new Date(EIGHT + DAY).toISOString(), undefined]);
-  expect(done).toHaveLength(1);
+  expect([done.length, leftOut]).toEqual([1, []]);
 });
 
 test("a task whose time a wrong clock has passed still runs at it once the clock is right again", () => {
@@ -254,10 +257,11 @@ test("a task whose time a wrong clock has passed still runs at it once the clock
   tasks.run();
   now += 60 * MINUTE;
   tasks.run();
-  expect(get(id).status).toBe("missed");
+  expect([get(id).status, leftOut]).toEqual(["missed", [id]]);
   now -= 60 * MINUTE;
   tasks.run();
   expect([get(id).status, done, notes.at(-1)]).toEqual(["pending", [], expect.stringContaining("Jam komputer")]);
+  expect(leftOut).toEqual([]);
   now += 2 * MINUTE;
   tasks.run();
   expect([get(id).status, done.length]).toEqual(["done", 1]);

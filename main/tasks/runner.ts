@@ -43,6 +43,8 @@ export interface TaskHooks {
   sent: (task: TaskRow, session: number) => void;
   /** A run of this task was left out, and not by its schedule's own rules; or these `earlier` ones, before its newest. */
   leftOut: (task: number, earlier?: MissedRuns) => void;
+  /** A run that was left out by a clock that was ahead is still to come. */
+  stillToCome: (task: TaskRow) => void;
   /** How the task's work in that session stands. "cut": its AI has ended, and may not have done it. */
   workIn: (task: number, session: number) => "on" | "over" | "cut";
   /** How many orders the terminal's AI has sent on the task's account since its last run began. */
@@ -545,6 +547,7 @@ export class TaskRunner {
     // What it has missed by the wrong clock is still to come.
     const isToCome = Date.parse(row.data.left_out_at ?? "") > now();
     store.patch(row.id, { due: next, ...(isToCome && { data: { ...row.data, ...NOT_LEFT_OUT } }) });
+    if (isToCome) this.#hooks.stillToCome(row);
   }
 
   /** A clock that was ahead for a while has passed the time of a task that is still to come. */
@@ -559,6 +562,7 @@ export class TaskRunner {
       status: "pending",
       data: { ...data, ...NOT_LEFT_OUT },
     });
+    this.#hooks.stillToCome(row);
     const body = t("Jam komputer sempat salah. Tugas ini belum terlewat dan tetap berjalan pada waktunya: {prompt}", {
       prompt: workOf(row),
     });

@@ -62,6 +62,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       push("onNavigate", "pasar", "unasked");
     },
     leftOut: (task, earlier) => tellLeftOut(rt, task, earlier),
+    stillToCome: ({ id, account }) => account && rt.events.dropAhead(id, account),
     workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),
     ordersOf: ({ account, data }) =>
       account && data.last_run ? rt.audit.openedFor("terminal", account, data.last_run) : 0,

@@ -263,9 +263,9 @@ export const AUTOMATION_REASONS = {
     en: "An order like it was opened since it was set, perhaps by another ZUV or before a backup of its data was put back. It MAY have been sent: check the positions and pending orders before setting it again.",
   }),
   conditional_dropped: wording({
-    ai: "the EA had it, and has it no more: it was cancelled or sent since, but the app's data doesn't know of that, as after an older copy of the data folder was put back. It was not given to the EA again. Check get_positions / get_pending_orders, and ask the user before setting it again",
-    id: "EA tidak lagi menyimpannya: order ini sudah dibatalkan atau terkirim, tetapi data ZUV tidak mencatatnya, misalnya karena salinan lama datanya dikembalikan. Order tidak dipasang lagi. Periksa posisi dan order pending, lalu pasang lagi bila masih diinginkan.",
-    en: "The EA no longer keeps it: it was cancelled or sent, but ZUV's data doesn't know of that, as after an older copy of it was put back. The order wasn't given to the EA again. Check the positions and pending orders, and set it again if you still want it.",
+    ai: "the EA had it, and has it no more, and the broker has no order of it. It may have been cancelled without the app's data knowing, as after an older copy of the data folder was put back, so it was not given to the EA again. Ask the user before setting it again",
+    id: "EA tidak lagi menyimpannya, dan di broker tidak ada ordernya. Mungkin sudah dibatalkan tanpa tercatat di data ZUV, misalnya karena salinan lama datanya dikembalikan, jadi ZUV tidak memasangnya lagi. Pasang lagi bila masih diinginkan.",
+    en: "The EA no longer keeps it, and the broker has no order of it. It may have been cancelled without ZUV's data knowing, as after an older copy of that was put back, so ZUV didn't set it again. Set it again if you still want it.",
   }),
   cancel_not_kept: wording({
     ai: "it is cancelled now, but this could not be written to the disk yet: if there is no room before the app closes, it waits again at the next start. Tell the user.",

@@ -438,26 +438,26 @@ export const CONFIRMING_REASONS = {
       `The EA can't move the SL of ${firstOf(tickets)} to ${number(to)}, where the automatic stop wants it: ${sl > 0 ? `it stays at ${number(sl)}` : "there still is none"}. Mostly the broker wants more distance from the price. The EA keeps trying; you can also set the SL yourself, as near as the broker takes it.`,
   }),
   auto_stop_lost: wording<{ tickets: readonly number[] }>({
-    ai: "WARNING: the EA no longer has the automatic stop rule (break-even or trailing stop) of {tickets}: the stop loss stays where it is. Tell the user at once; preview_auto_stop sets the rule again",
+    ai: "WARNING: the EA no longer has the automatic stop rule (break-even or trailing stop) of {tickets}: it neither sets nor moves their stop loss any more, and a position without one stays without. Tell the user at once; preview_auto_stop sets the rule again",
     id: ({ tickets }) =>
-      `EA melupakan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.`,
+      `EA melupakan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}: SL tidak dipasang atau digeser lagi, dan posisi tanpa SL tetap tanpa SL. Pasang lagi bila masih perlu.`,
     en: ({ tickets }) =>
-      `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: the SL stays where it is. Set it again if you still need it.`,
+      `The EA has forgotten the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}: it no longer sets or moves the SL, and a position without an SL stays without one. Set it again if you still need it.`,
   }),
   /** The expert that was given it may still run, in a terminal that this program doesn't reach. */
   auto_stop_with_another: wording<{ tickets: readonly number[] }>({
-    ai: "WARNING: the EA in this MT5 doesn't have the automatic stop rule (break-even or trailing stop) of {tickets}. The MT5 that was connected before has it, and goes on moving the stop loss while it runs, even if a rule set here is looser. If it no longer runs, the stop loss stays where it is, and preview_auto_stop sets the rule here. Tell the user at once",
+    ai: "WARNING: the EA in this MT5 doesn't have the automatic stop rule (break-even or trailing stop) of {tickets}. The MT5 that was connected before has it, and goes on moving the stop loss while it runs, even if a rule set here is looser. If it no longer runs, nothing sets or moves the stop loss, and preview_auto_stop sets the rule here. Tell the user at once",
     id: ({ tickets }) =>
       `Stop otomatis (break-even atau trailing stop) ${firstOf(tickets)} ada di MT5 yang terhubung sebelumnya, tidak di MT5 ini. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, pasang lagi di sini.`,
     en: ({ tickets }) =>
       `The automatic stop (break-even or trailing stop) of ${firstOf(tickets)} is in the MT5 that was connected before, not in this one. While that MT5 runs, it goes on moving the SL, even if a rule set here is looser. If it no longer runs, set the rule again here.`,
   }),
   auto_stop_unmatched: wording<{ tickets: readonly number[] }>({
-    ai: "WARNING: the broker has given open positions another ticket, and the app can't tell for certain which of them were {tickets}. Their automatic stop rule (break-even or trailing stop) is not set again: the stop loss stays where it is. Tell the user at once; preview_auto_stop sets a rule for the position that they name",
+    ai: "WARNING: the broker has given open positions another ticket, and the app can't tell for certain which of them were {tickets}. Their automatic stop rule (break-even or trailing stop) is not set again: nothing sets or moves their stop loss, and a position without one stays without. Tell the user at once; preview_auto_stop sets a rule for the position that they name",
     id: ({ tickets }) =>
-      `Broker mengganti nomor posisi yang terbuka, dan ZUV tidak bisa memastikan yang mana ${firstOf(tickets)}. Stop otomatisnya (break-even atau trailing stop) tidak dipasang lagi: SL-nya tetap di tempat terakhir. Pasang lagi di posisi yang benar bila masih perlu.`,
+      `Broker mengganti nomor posisi yang terbuka, dan ZUV tidak bisa memastikan yang mana ${firstOf(tickets)}. Stop otomatisnya (break-even atau trailing stop) tidak dipasang lagi: SL tidak dipasang atau digeser lagi, dan posisi tanpa SL tetap tanpa SL. Pasang lagi di posisi yang benar bila masih perlu.`,
     en: ({ tickets }) =>
-      `The broker has renumbered open positions, and ZUV can't be certain which one was ${firstOf(tickets)}. The automatic stop (break-even or trailing stop) is not set again: the SL stays where it is. Set it again on the right position if you still need it.`,
+      `The broker has renumbered open positions, and ZUV can't be certain which one was ${firstOf(tickets)}. The automatic stop (break-even or trailing stop) is not set again: the SL is no longer set or moved, and a position without an SL stays without one. Set it again on the right position if you still need it.`,
   }),
   /** `now`: the ticket that MT5 shows. */
   positions_renumbered: wording<{ positions: readonly { ticket: number; now: number }[] }>({
@@ -490,11 +490,11 @@ export const CONFIRMING_REASONS = {
     en: "MT5 blocks trading on this account, so nothing can be sent, changed or closed from here: {why}",
   }),
   auto_stop_waits: wording<{ tickets: readonly number[]; why: readonly Reason[] }>({
-    ai: "WARNING: the EA has lost the automatic stop rule (break-even or trailing stop) of {tickets}, and refuses to take it back: {why}. The stop loss stays where it is meanwhile. The app sets the rule again as soon as the EA takes it. Tell the user at once",
+    ai: "WARNING: the EA has lost the automatic stop rule (break-even or trailing stop) of {tickets}, and refuses to take it back: {why}. Until then nothing sets or moves the stop loss. The app sets the rule again as soon as the EA takes it. Tell the user at once",
     id: ({ tickets, why }, say) =>
-      `EA kehilangan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}, dan belum terpasang lagi: ${why.map(say).join(" ")} Sementara itu SL-nya tetap di tempat terakhir. ZUV memasangnya lagi begitu MT5 menerimanya.`,
+      `EA kehilangan stop otomatis (break-even atau trailing stop) ${firstOf(tickets)}, dan belum terpasang lagi: ${why.map(say).join(" ")} Sementara itu SL tidak dipasang atau digeser. ZUV memasangnya lagi begitu MT5 menerimanya.`,
     en: ({ tickets, why }, say) =>
-      `The EA has lost the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}, and it is not set again yet: ${why.map(say).join(" ")} The SL stays where it is meanwhile. ZUV sets it again as soon as MT5 accepts it.`,
+      `The EA has lost the automatic stop (break-even or trailing stop) of ${firstOf(tickets)}, and it is not set again yet: ${why.map(say).join(" ")} Until then the SL is neither set nor moved. ZUV sets the automatic stop again as soon as MT5 accepts it.`,
   }),
   auto_stop_back: wording<{ ticket: number }>({
     ai: "the EA has the automatic stop rule of position {ticket} again: it moves the stop loss on as the price gains. Tell the user",

@@ -125,13 +125,13 @@ export const main = {
   "EA melupakan aturan otomatis": "The EA has forgotten automatic rules",
   "Ini terjadi bila MT5 dipasang ulang, dipindah ke komputer lain, login ke akun lain saat ZUV tertutup, atau terputus saat aturannya dikirim.":
     "This happens when MT5 was installed anew, moved to another computer, logged in to another account while ZUV was closed, or disconnected while the rule was being sent.",
-  "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL-nya tetap di tempat terakhir. Pasang lagi bila masih perlu.":
-    "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL stays where it last was. Set it again if you still need it.",
+  "Break-even atau trailing stop untuk {n} posisi ({symbols}) tidak berjalan lagi: SL tidak dipasang atau digeser lagi, dan posisi tanpa SL tetap tanpa SL. Pasang lagi bila masih perlu.":
+    "The break-even or trailing stop of {n} position{+s} ({symbols}) no longer runs: the SL is no longer set or moved, and a position without an SL stays without one. Set it again if you still need it.",
   "Tidak ditutup lagi saat target totalnya tercapai: {grids}. Di panel Grid Anda bisa memasang TP.":
     "No longer closed when the total target is reached: {grids}. You can set a TP in the Grid panel.",
   "Aturan otomatis Anda tidak ada di MT5 ini": "This MT5 doesn't have your automatic rules",
-  "Break-even atau trailing stop untuk {n} posisi ({symbols}) ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, SL-nya tetap di tempat terakhir: pasang lagi di sini bila masih perlu.":
-    "The break-even or trailing stop of {n} position{+s} ({symbols}) is in the MT5 that was connected before. While that MT5 runs, it goes on moving the SL, even if a rule set here is looser. If it no longer runs, the SL stays where it last was: set the rule again here if you still need it.",
+  "Break-even atau trailing stop untuk {n} posisi ({symbols}) ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, SL-nya tetap digeser, juga bila aturan di sini lebih longgar. Bila MT5 itu tidak berjalan lagi, SL tidak dipasang atau digeser lagi: pasang lagi di sini bila masih perlu.":
+    "The break-even or trailing stop of {n} position{+s} ({symbols}) is in the MT5 that was connected before. While that MT5 runs, it goes on moving the SL, even if a rule set here is looser. If it no longer runs, nothing sets or moves the SL: set the rule again here if you still need it.",
   "Target total {grids} ada di MT5 yang terhubung sebelumnya. Selama MT5 itu berjalan, gridnya tetap ditutup di target itu, juga bila Anda memasang TP di sini. Bila MT5 itu tidak berjalan lagi, Anda bisa memasang TP di panel Grid.":
     "The total target of {grids} is in the MT5 that was connected before. While that MT5 runs, it still closes the grid at that target, also if you set a TP here. If it no longer runs, you can set a TP in the Grid panel.",
   "ZUV sedang dalam mode simulasi dan tidak mengirimnya: pasang sendiri di MT5, atau aktifkan LIVE dulu.":
