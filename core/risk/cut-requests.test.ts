@@ -206,7 +206,9 @@ test("one that never came there is told as that, with what is left", async () =>
     { code, facts: { ticket, left: "levels" } },
     { code: "lost_change_undone", facts: { ticket: rest, price: 1500, sl: 0, tp: 0 } },
   ];
-  await expect.poll(() => trouble, { timeout: 15_000 }).toEqual(why);
+  // They are looked for side by side.
+  await expect.poll(() => trouble.length, { timeout: 15_000 }).toBe(why.length);
+  expect(trouble).toEqual(expect.arrayContaining(why));
   expect(tokens.map((token) => outcomeOf(audit, token))).toMatchObject(
     why.map((reason) => ({ ok: false, fate: "refused", why: [reason] })),
   );
