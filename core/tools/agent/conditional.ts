@@ -328,10 +328,9 @@ export const conditionalTools = [
         // One like it may just have come true.
         ...heldWarnings(order.side, symbol, from, holdings, now),
         ...oppositeWarnings(guard, { type: waits, side: order.side }, symbol, held),
-        ...(await untoldWarnings(guard, symbol)),
         ...reopens({ symbol, side: order.side }, ended),
       ];
-      warnings.push(...standsBeside);
+      warnings.push(...standsBeside, ...(await untoldWarnings(guard, symbol)));
 
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
