@@ -142,6 +142,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   function makeAccount(key: string): TradingAccount {
     const broker = new Mt5BridgeBroker(bridge, key, (...read) => noteRead(rt, key, ...read));
     for (const { first, now, apart } of stores.audit.owed.renumbered(key)) if (!apart) broker.renumbered(first, now);
+    for (const order of stores.audit.knownTickets(key)) broker.opened(order);
     const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {
       magic: cfg.magicNumber,
       dryRun,

@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { runAutomations } from "../core/automation/runner.ts";
 import { asProgram, begin, type Caller, callerNamed, OWNER } from "../core/call/call.ts";
 import { lookForMissing, setMissing } from "../core/risk/missing-levels.ts";
@@ -155,6 +155,35 @@ test("the events tell which positions were closed from here, whoever had opened 
     [ours, true],
     [theirs, undefined],
   ]);
+});
+
+describe("on a netting account of which the expert doesn't tell", () => {
+  const withPosition = async (folder?: string) => {
+    core = await startCore({ folder });
+    const terminal = await core.terminal({ netting: true, ea: "1.26" });
+    terminal.open({ ...buy, side: "BUY", volume: 0.05 });
+    return terminal;
+  };
+
+  test("the events know who has added to a position", async () => {
+    await withPosition();
+    await core.call("quick_order", buy);
+    const owns = async () =>
+      (await core.call("get_events", { kind: "deal" })).events.map(({ data }: { data: { own?: boolean } }) => data.own);
+    await expect.poll(owns).toEqual([true, undefined]);
+  });
+
+  test("an order that has reduced a position still shows it after a new start", async () => {
+    const sell = { ...buy, side: "SELL" } as const;
+    await withPosition();
+    await core.call("quick_order", sell);
+    await core.stop();
+    const terminal = await withPosition(core.folder);
+    // The same order, as its broker lists it.
+    terminal.open(sell);
+    await core.call("get_trade_history", { days: 1 });
+    await expect(core.call("quick_order", buy)).rejects.toThrow("this is a netting account");
+  });
 });
 
 test("the events of what an AI has opened or closed name that AI to its user, whoever has sent it", async () => {

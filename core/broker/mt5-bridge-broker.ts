@@ -137,6 +137,11 @@ export class Mt5BridgeBroker implements Broker {
     return this.#tolerant.getPositions();
   }
 
+  /** A new order of the program, from before its start. */
+  opened(order: number): void {
+    this.#nettingSigns.sent({ order });
+  }
+
   renumbered(first: number, now: number): void {
     this.#renumbered.note(first, now);
   }
@@ -178,7 +183,7 @@ export class Mt5BridgeBroker implements Broker {
     const told = held && typeof held === "object" ? held : await this.#record<AccountInfo>("account");
     const account = { broker_connected: this.#bridge.brokerUp(this.#account) ?? undefined, ...told };
     this.#checkLogin(account);
-    this.#hedging = account.hedging ?? this.#hedging;
+    if (typeof account.hedging === "boolean") this.#hedging = account.hedging;
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);
     // A terminal that loses its broker still has what it knew; one that has just started without it may know nothing.
     const hadBroker = line.hasBroker;
@@ -194,6 +199,7 @@ export class Mt5BridgeBroker implements Broker {
   async #readPositions(): Promise<Position[]> {
     const line = this.#line;
     const listed = await this.#entries<Position>(this.#snapshot()?.positions, "positions");
+    this.#nettingSigns.listed(listed);
     const positions = this.#levels.note(this.#renumbered.positionsAsOpened(listed), steadyNow());
     line.readAt = steadyNow();
     if (positions.length > 0) line.before = NOTHING;
@@ -342,12 +348,12 @@ export class Mt5BridgeBroker implements Broker {
   }
 
   async isNetting(): Promise<boolean> {
-    const { hedging } = await this.getAccount();
-    return typeof hedging === "boolean" ? !hedging : this.#nettingSigns.found;
+    await this.getAccount();
+    return this.knownNetting() === true;
   }
 
   knownNetting(): boolean | undefined {
-    return this.#hedging === undefined ? this.#nettingSigns.found || undefined : !this.#hedging;
+    return this.#hedging === undefined ? this.#nettingSigns.isNetting : !this.#hedging;
   }
 
   async getTradeLimits(): Promise<EaLimits> {

@@ -6,7 +6,7 @@ import { filledInto } from "../analysis/netted.ts";
 import { NOISE } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
-import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
+import type { EaLimits, PendingOrder, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
 import type { AutoRule } from "./auto-stops.ts";
@@ -29,22 +29,35 @@ export function limitsLeftWarnings({ opts, limits }: TradeGuard): Reason[] {
   return account === undefined ? [] : [because("limits_left_behind", { account, most: limits.max_lot_per_order })];
 }
 
-/** Two positions of one symbol, whichever it is, are only found on a hedging account: there nothing joins. */
-export function mayJoin(symbol: string, open: readonly Position[]): boolean {
-  const symbols = new Set(open.map((position) => position.symbol));
-  return symbols.has(symbol) && symbols.size === open.length;
+/**
+ * While nobody knows whether it is a netting account: an order may change what is open or waits there, or what comes with it
+ * if it is one of several. `ticket`: its own, once it waits.
+ */
+export async function untoldWarnings(
+  { broker, opts }: TradeGuard,
+  symbol: string,
+  { ticket, isSeveral = false }: { ticket?: number; isSeveral?: boolean } = {},
+): Promise<Reason[]> {
+  if (broker.knownNetting() !== undefined) return [];
+  const entries = (await Promise.all([broker.getPositions(), broker.getPendingOrders()])).flat();
+  // Two positions of one symbol have just shown it.
+  if (broker.knownNetting() === false) return [];
+  const meets =
+    isSeveral ||
+    entries.some((entry) => entry.symbol === symbol && entry.ticket !== ticket) ||
+    (opts.conditionalsOn?.(symbol) ?? []).length > 0;
+  return meets ? [because("netting_untold", { symbol })] : [];
 }
 
 /**
  * On a netting account a waiting order brings its stop and target to the whole position as it fills, unless it only takes
  * lots out of that.
  */
-export async function joiningWarnings({ broker }: TradeGuard, order: PendingOrder): Promise<Reason[]> {
+export async function joiningWarnings(guard: TradeGuard, order: PendingOrder): Promise<Reason[]> {
+  const { broker } = guard;
   const { symbol, ticket } = order;
-  const isNetting = await broker.isNetting();
-  if (!isNetting && (await broker.getAccount()).hedging !== undefined) return [];
+  if (!(await broker.isNetting())) return untoldWarnings(guard, symbol, { ticket });
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
-  if (!isNetting) return mayJoin(symbol, positions) ? [because("netting_untold", { symbol })] : [];
   const held = positions.find((position) => position.symbol === symbol);
   if (held && filledInto(order, held).volume === 0) return [because("netting_takes_off", { symbol })];
   const joins = held ?? orders.some((other) => other.symbol === symbol && other.ticket !== ticket);

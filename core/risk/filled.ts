@@ -270,7 +270,9 @@ async function riskAsFilled(
 export const heldAgainst = (guard: TradeGuard, { symbol: name, side }: Pick<NewOrder, "symbol" | "side">) =>
   lookBriefly(guard, `what else is open on ${name}`, async ({ broker }) => {
     const symbol = await resolveSymbol(broker, name);
-    return oppositeWarnings({ type: "market", side }, symbol, await holdingsOn(broker, symbol));
+    const holdings = await holdingsOn(broker, symbol);
+    // On a netting account it has reduced that, and what is open now is what it has left.
+    return broker.knownNetting() === false ? oppositeWarnings(guard, { type: "market", side }, symbol, holdings) : [];
   });
 
 /** What an AI's quick order has left of the margin: no preview told it of that. */

@@ -3,6 +3,7 @@ import type { TerminalOptions } from "../../sim/terminal/terminal.ts";
 import { guardedTerminal } from "../../test/guarded-terminal.ts";
 import { begin, callerNamed } from "../call/call.ts";
 import "../../test/owners-call.ts";
+import { heldAgainst, noteFilled } from "./filled.ts";
 import { unclosed } from "./ownership.ts";
 
 const buy = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.02 } as const;
@@ -125,6 +126,40 @@ test("where the expert doesn't tell, a preview warns of the position that it may
   await guard.broker.getHistory(1);
   await expect(guard.quickOpen(buy)).rejects.toThrow(/^this is a netting account/);
   expect(terminal.sent).toBe(1);
+});
+
+test.each([true, false])(
+  "where the expert doesn't tell, an order against a position shows it (netting: %s): nothing untrue is said of it",
+  async (netting) => {
+    const { guard, terminal } = await start({ ea: "1.26", netting });
+    terminal.open({ ...buy, sl: 2300 });
+    const sell = { ...buy, side: "SELL", volume: 0.01 } as const;
+    const told = async () => (await guard.previewOpen(sell)).why?.find(({ code }) => code === "opposite_held")?.facts;
+    expect(await told()).toMatchObject({ untold: true });
+    const { result } = await guard.quickOpen(sell);
+    await noteFilled(guard, [{ reply: result, order: sell }]);
+    expect((await heldAgainst(guard, sell)).map(({ code }) => code)).toEqual(netting ? [] : ["opposite_held"]);
+    expect((await guard.budget()).entries.open).toBe(netting ? 0 : 1);
+    if (!netting) return expect(await told()).not.toHaveProperty("untold");
+    await expect(guard.quickOpen(buy)).rejects.toThrow(/^this is a netting account/);
+    expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.01, sl: 2300 }]);
+  },
+);
+
+test("where the expert doesn't tell, a grid warns of its own orders and a new order of one that waits, until two positions stand side by side", async () => {
+  const { guard, terminal } = await start({ ea: "1.26", netting: false });
+  const grid = { ...buy, kind: "limit", orders: 2, step: 2 } as const;
+  const warned = async () =>
+    (await Promise.all([guard.previewGrid(grid), guard.previewOpen(buy)])).map(
+      ({ why = [] }) => why.filter(({ code }) => code === "netting_untold").length,
+    );
+  expect(await warned()).toEqual([1, 0]);
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", price: 2345, volume: 0.01 });
+  expect(await warned()).toEqual([1, 1]);
+  const open = [terminal.open(buy), terminal.open(buy)];
+  await guard.previewOpen(buy);
+  for (const { ticket } of open) terminal.close(ticket);
+  expect(await warned()).toEqual([0, 0]);
 });
 
 test.each([

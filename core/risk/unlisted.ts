@@ -78,7 +78,9 @@ export class UnlistedEntries {
       // What an order had filled before the rest was cancelled may be listed under another ticket.
       const now = renumbered.find(({ first }) => first === ticket)?.now;
       const { volume = 0 } = positions.find((position) => position.ticket === now) ?? {};
-      const isGone = own.length > 0 ? allClosed(own) || lotsLeft(own) <= volume + NOISE : isOver();
+      // On a netting account it has changed the position that was there.
+      const hasJoined = () => broker.knownNetting() === true && !("time_setup" in entry);
+      const isGone = own.length > 0 ? allClosed(own) || lotsLeft(own) <= volume + NOISE : hasJoined() || isOver();
       if (isGone) this.#entries.delete(ticket);
       else if (own.length > 0) late.positions.push(positionOf(entry, own));
       else if ("time_setup" in entry) late.orders.push(entry);

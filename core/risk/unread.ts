@@ -6,7 +6,7 @@ import { resolveSymbol } from "../broker/symbol-names.ts";
 import { type LostOrder, talkOf, theCall } from "../call/call.ts";
 import { steadyNow } from "../steady-clock.ts";
 import { gridIdOf } from "./bundles/grid-legs.ts";
-import { limitsLeftWarnings } from "./checks.ts";
+import { limitsLeftWarnings, untoldWarnings } from "./checks.ts";
 import type { Costly } from "./costly.ts";
 import type { TradeGuard } from "./guard.ts";
 import { asKnown, justClosed, reopens } from "./just-closed.ts";
@@ -121,7 +121,8 @@ export async function unreadBeside(
     ...(unsure ? doubtsOf(guard, request, unsure, true) : []),
     ...addingWarnings(guard, side, symbol, price, holdings, server_time),
     ...(joins ? [because("joins_grid", { symbol, side })] : []),
-    ...oppositeWarnings(request, symbol, holdings),
+    ...oppositeWarnings(guard, request, symbol, holdings),
+    ...(await untoldWarnings(guard, symbol)),
     ...reopens(request, closed),
   ];
   const opposite = holdings.filter((held) => held.side !== side).map(({ ticket }) => ticket);

@@ -407,6 +407,16 @@ export class AuditLog {
     return new Map(rows.map(({ ticket, request }) => [ticket, JSON.parse(request)]));
   }
 
+  /** By these deals, the new orders at the market that were answered with them. */
+  ordersOf(account: string, deals: readonly number[]): Map<number, number> {
+    const rows = sql<{ deal: number; ticket: number }>(
+      this.#db,
+      `SELECT detail ->> 'deal' AS deal, detail ->> 'order' AS ticket FROM audit
+       WHERE account = ? AND ${TAKEN} AND detail ->> 'deal' IN (SELECT value FROM json_each(?))`,
+    ).all(account, JSON.stringify(deals));
+    return new Map(rows.map(({ deal, ticket }) => [deal, ticket]));
+  }
+
   /** Which AIs had asked for the orders that have these tickets, whoever has sent them, and what those open. */
   askedByAi(
     account: string,

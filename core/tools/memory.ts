@@ -50,16 +50,26 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
   });
 }
 
-/** Names the AI whose order opened a position, for its user: the expert takes them all for the program's. */
-function withAis(rt: Runtime, events: StoredEvent[]): StoredEvent[] {
+const isEntry = ({ kind, data }: StoredEvent): boolean => kind === "deal" && data.entry === "IN";
+
+/**
+ * Names the AI whose order opened a position, for its user: the expert takes them all for the program's. On a netting account
+ * a position has entries of several orders, and `own` tells only who began it.
+ */
+function withSenders(rt: Runtime, events: StoredEvent[]): StoredEvent[] {
   if (readByAi()) return events;
-  const opened = events.flatMap(({ kind, data }) =>
-    kind === "deal" && data.entry === "IN" && typeof data.position_id === "number" ? data.position_id : [],
-  );
-  const ais = rt.audit.aiBehind(rt.account().key, opened);
+  const { key, broker } = rt.account();
+  const entries = events.filter(isEntry).map(({ data }) => data);
+  const deals = entries.map(({ deal }) => Number(deal));
+  const sent = broker.knownNetting() ? rt.audit.ordersOf(key, deals) : undefined;
+  const orderOf = ({ deal, position_id }: StoredEvent["data"]) => Number(sent ? sent.get(Number(deal)) : position_id);
+  const ais = rt.audit.aiBehind(key, entries.map(orderOf).filter(Number.isFinite));
   return events.map((event) => {
-    const ai = event.kind === "deal" && event.data.entry === "IN" && ais.get(Number(event.data.position_id));
-    return ai ? { ...event, data: { ...event.data, ai } } : event;
+    if (!isEntry(event)) return event;
+    const order = orderOf(event.data);
+    const ai = ais.get(order);
+    const own = sent && { own: Number.isFinite(order) || undefined };
+    return { ...event, data: { ...event.data, ...own, ...(ai && { ai }) } };
   });
 }
 
@@ -121,8 +131,9 @@ export const memoryTools = [
       const sinceUnix = from && Math.floor(from.getTime() / 1000);
       // The window lists its own alerts elsewhere: one that fires every minute would leave no room for deals.
       const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
-      const events = withAis(rt, withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit })));
-      const told = await withGridResults(rt, await withHistory(rt, events));
+      const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
+      // The history may show only now that it is a netting account.
+      const told = withSenders(rt, await withGridResults(rt, await withHistory(rt, events)));
       const isBare = told.some(({ kind, data }) => kind === "deal" && data.entry !== "IN" && data.net === undefined);
       const note = kind === "auto_sl" ? UNHEARD_STOPS : isBare && WITHOUT_COSTS;
       return { stored_total: rt.events.count(), ...(note && { note }), events: told };

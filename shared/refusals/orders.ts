@@ -204,13 +204,21 @@ function levelsText({ price, sl, tp }: StandingLevels, ofPrice: string, without:
   return [price ? `${ofPrice} ${say(price)}` : [], ...stops].flat().join(", ");
 }
 
+/** What is open against an order. `untold`: nobody knows whether this is a netting account, where it would reduce that. */
+export interface Opposite {
+  symbol: string;
+  held: "BUY" | "SELL";
+  volume: number;
+  untold?: boolean;
+}
+
 /** What is wrong with an order or a change by itself, whatever the limits are. */
 export const ORDER_REASONS = {
   // The order's shape
   netting_untold: wording<{ symbol: string }>({
-    ai: "the installed ZUV EA doesn't tell whether this is a netting account. If it is, this order changes the open {symbol} position and replaces its stop loss and take profit: ask the user, who can see it in MetaTrader or install EA 1.27",
-    id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan mengganti SL dan TP-nya. Pasang EA 1.27 agar pasti.",
-    en: "The installed EA doesn't tell whether this is a netting account. If it is, this order changes the open {symbol} position and replaces its SL and TP. Install EA 1.27 to be sure.",
+    ai: "the installed ZUV EA doesn't tell whether this is a netting account. If it is, every order that fills changes the one {symbol} position and may replace its stop loss and take profit, so the loss can be larger than told here: ask the user, who can see it in MetaTrader or install EA 1.27",
+    id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, tiap order yang terisi mengubah satu posisi {symbol} yang sama dan bisa mengganti SL dan TP-nya, jadi ruginya bisa lebih besar daripada yang tertera di sini. Pasang EA 1.27 agar pasti.",
+    en: "The installed EA doesn't tell whether this is a netting account. If it is, every order that fills changes the same {symbol} position and can replace its SL and TP, so the loss can be larger than shown here. Install EA 1.27 to be sure.",
   }),
   netting_levels: wording<{ symbol: string }>({
     ai: "this is a netting account: once this order fills, its stop loss and take profit replace those of the whole {symbol} position, and a level that it doesn't have is removed there",
@@ -759,16 +767,22 @@ export const ORDER_REASONS = {
     id: "Belum dikirim. {why}",
     en: "Not sent yet. {why}",
   }),
-  opposite_held: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number }>({
-    ai: "{held} {volume} {symbol} is open, and this order doesn't reduce it: it opens a second position against it. To close it or a part of it, use preview_close_position",
-    id: "Anda memegang {held} {volume} lot {symbol}. Order ini tidak menguranginya, tetapi membuka posisi kedua yang berlawanan.",
-    en: "You hold {held} {volume} lot {symbol}. This order does not reduce it: it opens a second position against it.",
+  opposite_held: wording<Opposite>({
+    ai: ({ symbol, held, volume, untold }) =>
+      `${held} ${volume} ${symbol} is open, and ${untold ? "unless this is a netting account, " : ""}this order doesn't reduce it: it opens a second position against it. To close it or a part of it, use preview_close_position`,
+    id: ({ symbol, held, volume, untold }) =>
+      `Anda memegang ${held} ${number(volume)} lot ${symbol}. ${untold ? "Kecuali ini akun netting, order" : "Order"} ini tidak menguranginya, tetapi membuka posisi kedua yang berlawanan.`,
+    en: ({ symbol, held, volume, untold }) =>
+      `You hold ${held} ${number(volume)} lot ${symbol}. ${untold ? "Unless this is a netting account, this" : "This"} order does not reduce it: it opens a second position against it.`,
   }),
   /** Of an order that waits for its price. `level`: what closes the position there. */
-  opposite_filled: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number; level: "SL" | "TP" }>({
-    ai: "{held} {volume} {symbol} is open, and this order won't close or reduce it once the price comes: it opens a second position against it. To get out at that price, set the {level} of the position there (preview_modify_position)",
-    id: "Anda memegang {held} {volume} lot {symbol}. Saat harganya tercapai, order ini tidak menutupnya, tetapi membuka posisi kedua yang berlawanan. Untuk keluar di harga itu, pasang {level} posisinya di sana.",
-    en: "You hold {held} {volume} lot {symbol}. Once its price is reached, this order does not close it but opens a second position against it. To get out at that price, set the position's {level} there.",
+  opposite_filled: wording<Opposite & { level: "SL" | "TP" }>({
+    ai: ({ symbol, held, volume, level, untold }) =>
+      `${held} ${volume} ${symbol} is open, and ${untold ? "unless this is a netting account, " : ""}this order won't close or reduce it once the price comes: it opens a second position against it. To get out at that price, set the ${level} of the position there (preview_modify_position)`,
+    id: ({ symbol, held, volume, level, untold }) =>
+      `Anda memegang ${held} ${number(volume)} lot ${symbol}. Saat harganya tercapai, order ini tidak menutupnya, tetapi membuka posisi kedua yang berlawanan${untold ? ", kecuali ini akun netting" : ""}. Untuk keluar di harga itu, pasang ${level} posisinya di sana.`,
+    en: ({ symbol, held, volume, level, untold }) =>
+      `You hold ${held} ${number(volume)} lot ${symbol}. Once its price is reached, this order does not close it but opens a second position against it${untold ? ", unless this is a netting account" : ""}. To get out at that price, set the position's ${level} there.`,
   }),
   /** The position was open when the order was prepared. `left`: what is open of it by now. */
   opposite_closed: wording<{ symbol: string; held: "BUY" | "SELL"; volume: number; left: number }>({

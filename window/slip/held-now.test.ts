@@ -21,6 +21,9 @@ test("a new order tells of the positions against it that are open by now", () =>
   const limit = { about: { ...about, type: "limit" } };
   const facts = { symbol, held: "SELL", volume: 0.05, level: "TP" } as const;
   expect(heldNow(limit, [position(1, "SELL")], [])).toEqual([because("opposite_filled", facts)]);
+  const untold = because("netting_untold", { symbol });
+  const unsure = because("opposite_filled", { ...facts, untold: true });
+  expect(heldNow({ ...limit, why: [untold] }, [position(1, "SELL")], [])).toEqual([untold, unsure]);
 });
 
 test("of the orders that it adds to, those are told that are still there", () => {

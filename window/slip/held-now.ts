@@ -24,6 +24,7 @@ export function heldNow(
     symbol,
     held: side === "BUY" ? "SELL" : "BUY",
     volume: exact(sum(opposite, (one) => one.volume)),
+    ...(why.some(({ code }) => code === "netting_untold") && { untold: true }),
   } as const;
   const against =
     type === "market"

@@ -116,7 +116,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   const closed = await justClosed(guard, { symbol, side: request.side });
   warnings.push(...reopens({ symbol, side: request.side }, closed));
   warnings.push(...(await widerAgain(guard, ordersOf(made))));
-  warnings.push(...oppositeWarnings({ type: legs[0].type, side: request.side }, symbol, holdings));
+  warnings.push(...oppositeWarnings(guard, { type: legs[0].type, side: request.side }, symbol, holdings));
   warnings.push(...insideSpreadWarnings(info, ofGrid));
   const spread = fixed(moneyPerPrice(info, Math.min(...legs.map(({ volume }) => volume))) * (info.ask - info.bid), 2);
   if (basket !== undefined && basket < spread) {

@@ -143,6 +143,7 @@ export const openAgainst = (side: Side, holdings: readonly Holding[]) =>
 
 /** An order against what is open, or a breakout order against one that waits on the other side. */
 export function oppositeWarnings(
+  { broker }: Pick<TradeGuard, "broker">,
   { type, side }: { type: OrderType; side: Side },
   symbol: string,
   holdings: readonly Holding[],
@@ -151,7 +152,8 @@ export function oppositeWarnings(
   const open = openAgainst(side, holdings);
   const warnings: Reason[] = [];
   if (open.length > 0) {
-    const facts = { symbol, held: open[0].side, volume: exact(sum(open, (one) => one.volume)) };
+    const untold = broker.knownNetting() === undefined && { untold: true };
+    const facts = { symbol, held: open[0].side, volume: exact(sum(open, (one) => one.volume)), ...untold };
     const level = type === "limit" ? "TP" : "SL";
     warnings.push(
       type === "market" ? because("opposite_held", facts) : because("opposite_filled", { ...facts, level }),

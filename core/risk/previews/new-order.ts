@@ -23,12 +23,12 @@ import {
   leftRangeProblems,
   limitsLeftWarnings,
   lotProblems,
-  mayJoin,
   nettingProblems,
   notAllowed,
   spreadProblems,
   stopProblems,
   symbolAllowed,
+  untoldWarnings,
 } from "../checks.ts";
 import { costlyWarnings } from "../costly.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
@@ -218,14 +218,12 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ...costly,
     ...farLevelWarnings(info, order, entry),
   ];
-  if (!ofGrid) warnings.push(...oppositeWarnings(order, symbol, holdings));
+  if (!ofGrid) warnings.push(...oppositeWarnings(guard, order, symbol, holdings));
   const joined = grids.some(({ grid_id }) => grid_id === gridIdOf(order.comment));
   const isBeside = !order.sl && grids.some((grid) => grid.symbol === symbol && grid.side === side);
   if (joined) warnings.push(because("joins_grid", { symbol, side }));
   else if (isBeside) warnings.push(because("outside_grid", { symbol, side }));
-  if (!quick && account.hedging === undefined && mayJoin(symbol, await broker.getPositions())) {
-    warnings.push(because("netting_untold", { symbol }));
-  }
+  if (!quick) warnings.push(...(await untoldWarnings(guard, symbol, { isSeveral: ofGrid || lots > volume })));
   const beyondDay = isRead ? await beyondDayProblems(guard, [request]) : [];
   if (beyondDay.length > 0) warnings.push(...beyondDay);
   else if (day && ofOrder.loss_if_sl !== null && !ofGrid) {
