@@ -476,6 +476,24 @@ describe("a bracket by risk", () => {
   });
 });
 
+test("a trade plan tells who has changed or cancelled it, and that the price has met its stop, also in the day's report", async () => {
+  const save = (by: string, input: object) =>
+    begin(callerNamed("mcp", by), () => core.call("save_trade_plan", { ...input }));
+  const make = (sl: number) => save("maker", { ...GOLD, ...PLAN, sl });
+  const [met, changed, cancelled] = [await make(4020), await make(4030), await make(4040)];
+  await save("other", { id: changed.id, sl: 4050 });
+  await save("other", { id: cancelled.id, status: "cancelled" });
+  terminal.setPrice("XAUUSD", 4021, 20);
+  const report = () => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
+  await vi.waitFor(async () => expect((await report()).plans.at(-1)).toMatchObject({ id: met.id, status: "stopped" }));
+  const page = renderDailyHtml(await report());
+  expect(page).toContain("gugur: harga sudah menyentuh SL-nya");
+  expect(page).toContain("AI “maker” (MCP), diubah AI “other” (MCP)");
+  expect(page).toContain("dibatalkan oleh AI “other” (MCP)");
+  const [{ cancelled_by }] = (await core.call("get_trade_plans", { status: "cancelled" })).plans;
+  expect(cancelled_by).toEqual({ created_by: "mcp", client: "other" });
+});
+
 describe("waiting", () => {
   /** Answers once the wait has begun. */
   async function waiting(input: object) {
