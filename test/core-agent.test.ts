@@ -570,6 +570,21 @@ describe("waiting", () => {
     expect([flood.event, flood.also[0].data.deal, flood.also.length, flood.total]).toEqual(["alert", 111, 29, 41]);
   });
 
+  test("an AI hears which AI has opened a position, also where MT5 tells of the deal before it answers the order", async () => {
+    const { answer } = await waiting({});
+    terminal.fault("trade", { delay: 700, match: ({ dry }) => dry === "0" });
+    await begin(callerNamed("mcp", "other"), async () => {
+      await core.call("quick_order", BUY);
+      const { confirm_token } = await core.call("preview_order", { ...BUY, type: "limit", price: 3900, sl: 3890 });
+      await core.call("confirm_trade", { confirm_token });
+    });
+    const opened = { event: "position_opened", data: { own: true, ai: "mcp:other" } };
+    expect(await answer).toMatchObject(opened);
+    const read = (tool: string) => begin(callerNamed("mcp"), () => core.call(tool));
+    expect(await read("get_positions")).toMatchObject({ positions: [opened.data] });
+    expect(await read("get_pending_orders")).toMatchObject({ orders: [opened.data] });
+  });
+
   test("an alert of the window ends it, and stands among an AI's events; the window lists it elsewhere", async () => {
     const { answer } = await waiting({ ...GOLD, kinds: ["alert"] });
     const at = new Date(Date.now() - 60_000).toISOString();

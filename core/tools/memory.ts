@@ -14,6 +14,7 @@ import { noteJournalRead } from "./changed-wishes.ts";
 import { keptOf, namesEver, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
+import { withAis } from "./with-ais.ts";
 
 const DAY_MS = 86_400_000;
 const LOOK_MS = 3000;
@@ -47,19 +48,6 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
     const ticket = openedBy(event);
     const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === ticket);
     return by ? { ...event, data: { ...data, conditional: by.id } } : event;
-  });
-}
-
-/** Names the AI whose order opened a position, for its user: the expert takes them all for the program's. */
-function withAis(rt: Runtime, events: StoredEvent[]): StoredEvent[] {
-  if (readByAi()) return events;
-  const opened = events.flatMap(({ kind, data }) =>
-    kind === "deal" && data.entry === "IN" && typeof data.position_id === "number" ? data.position_id : [],
-  );
-  const ais = rt.audit.aiBehind(rt.account().key, opened);
-  return events.map((event) => {
-    const ai = event.kind === "deal" && event.data.entry === "IN" && ais.get(Number(event.data.position_id));
-    return ai ? { ...event, data: { ...event.data, ai } } : event;
   });
 }
 
