@@ -476,6 +476,24 @@ describe("a bracket by risk", () => {
   });
 });
 
+test("a trade plan tells who has changed or cancelled it, and that the price has met its stop, also in the day's report", async () => {
+  const save = (by: string, input: object) =>
+    begin(callerNamed("mcp", by), () => core.call("save_trade_plan", { ...input }));
+  const make = (sl: number) => save("maker", { ...GOLD, ...PLAN, sl });
+  const [met, changed, cancelled] = [await make(4020), await make(4030), await make(4040)];
+  await save("other", { id: changed.id, sl: 4050 });
+  await save("other", { id: cancelled.id, status: "cancelled" });
+  terminal.setPrice("XAUUSD", 4021, 20);
+  const report = () => core.rt.withAccount(ACCOUNT, () => buildDailyReport(core.rt, 0));
+  await vi.waitFor(async () => expect((await report()).plans.at(-1)).toMatchObject({ id: met.id, status: "stopped" }));
+  const page = renderDailyHtml(await report());
+  expect(page).toContain("gugur: harga sudah menyentuh SL-nya");
+  expect(page).toContain("AI “maker” (MCP), diubah AI “other” (MCP)");
+  expect(page).toContain("dibatalkan oleh AI “other” (MCP)");
+  const [{ cancelled_by }] = (await core.call("get_trade_plans", { status: "cancelled" })).plans;
+  expect(cancelled_by).toEqual({ created_by: "mcp", client: "other" });
+});
+
 describe("waiting", () => {
   /** Answers once the wait has begun. */
   async function waiting(input: object) {
@@ -550,6 +568,21 @@ describe("waiting", () => {
     for (let i = 0; i < 40; i++) push({ ...deal, deal: 100 + i });
     const flood = await wait(GOLD);
     expect([flood.event, flood.also[0].data.deal, flood.also.length, flood.total]).toEqual(["alert", 111, 29, 41]);
+  });
+
+  test("an AI hears which AI has opened a position, also where MT5 tells of the deal before it answers the order", async () => {
+    const { answer } = await waiting({});
+    terminal.fault("trade", { delay: 700, match: ({ dry }) => dry === "0" });
+    await begin(callerNamed("mcp", "other"), async () => {
+      await core.call("quick_order", BUY);
+      const { confirm_token } = await core.call("preview_order", { ...BUY, type: "limit", price: 3900, sl: 3890 });
+      await core.call("confirm_trade", { confirm_token });
+    });
+    const opened = { event: "position_opened", data: { own: true, ai: "mcp:other" } };
+    expect(await answer).toMatchObject(opened);
+    const read = (tool: string) => begin(callerNamed("mcp"), () => core.call(tool));
+    expect(await read("get_positions")).toMatchObject({ positions: [opened.data] });
+    expect(await read("get_pending_orders")).toMatchObject({ orders: [opened.data] });
   });
 
   test("an alert of the window ends it, and stands among an AI's events; the window lists it elsewhere", async () => {

@@ -186,7 +186,7 @@ describe("on a netting account of which the expert doesn't tell", () => {
   });
 });
 
-test("the events of what an AI has opened or closed name that AI to its user, whoever has sent it", async () => {
+test("the events tell which AI has opened or closed a position, whoever has sent it, and what its user has closed", async () => {
   const terminal = await start();
   const asAi = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "MT5" }, work);
   await confirm(await previewed());
@@ -194,11 +194,13 @@ test("the events of what an AI has opened or closed name that AI to its user, wh
   const tickets = [...terminal.account.positions.keys()];
   await confirm((await core.call("preview_close_position", { ticket: tickets[1] })).confirm_token);
   await confirm((await asAi(() => core.call("preview_close_positions", { tickets: [tickets[0]] }))).confirm_token);
-  const ais = async () =>
+  const senders = async () =>
     (await core.call("get_events", { kind: "deal" })).events.map(
-      ({ data }: { data: object }) => "ai" in data && data.ai,
+      ({ data }: { data: { ai?: string; by_user?: true } }) => data.ai ?? data.by_user,
     );
-  await expect.poll(ais).toEqual(["mcp:MT5", false, "mcp:MT5", false]);
+  for (const read of [senders, () => asAi(senders)]) {
+    await expect.poll(read).toEqual(["mcp:MT5", true, "mcp:MT5", undefined]);
+  }
 });
 
 test("where two AIs close one position at the same time, its event names the one that has", async () => {

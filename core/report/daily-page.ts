@@ -32,6 +32,7 @@ const OUTCOMES: Record<AuditOutcome, [word: CorePhrase, look?: Tone]> = {
 const STATUSES = new Map<string, CorePhrase>([
   ["created", "dibuat"],
   ["planned", "menunggu entry"],
+  ["stopped", "gugur: harga sudah menyentuh SL-nya"],
   ["active", "aktif"],
   ["done", "selesai"],
   ["cancelled", "dibatalkan"],
@@ -83,8 +84,8 @@ export function renderDailyHtml(data: DailyReportData): string {
 /** Conditional orders, tasks and plans of the user's own stand in the report as well. */
 const didNothing = ({ actions, decisions, plans, automations, app, cases }: DailyReportData): boolean =>
   [...actions, ...decisions, ...app].length + cases === 0 &&
-  [...plans, ...automations].every(({ by }) => by === "user") &&
-  automations.every(({ ender }) => !ender);
+  [...plans, ...automations].every(({ by, ender }) => by === "user" && !ender) &&
+  plans.every(({ changer }) => !changer || changer.by === "user");
 
 /** Never "no orders" while one may have been sent. */
 function headline({ orders }: Figures, isQuiet: boolean): string {
@@ -103,6 +104,10 @@ function caller(source: string | null, client?: string | null): string {
   const word = CALLERS.get(source);
   return word ? ct(word) : source;
 }
+
+/** How it stands, and which AI has ended it. */
+const standing = ({ status, ender }: Pick<DailyReportData["automations"][number], "status" | "ender">): string =>
+  joined(" ", statusText(status), ender && ct("oleh {ai}", { ai: caller(ender.by, ender.client) }));
 
 const told = (word: CorePhrase, look?: Tone): Html => status(ct(word), look);
 
@@ -160,8 +165,10 @@ const plans = ({ plans }: DailyReportData): Html =>
       { head: ct("Entry"), cell: (row) => row.entry },
       { head: "SL", cell: (row) => row.sl },
       { head: "TP", cell: (row) => row.tps || NONE },
-      word("Status", (row) => statusText(row.status)),
-      word("Oleh", (row) => caller(row.by, row.client)),
+      prose("Status", standing),
+      prose("Oleh", ({ by, client, changer }) =>
+        joined(", ", caller(by, client), changer && ct("diubah {ai}", { ai: caller(changer.by, changer.client) })),
+      ),
       prose("Hasil", (row) => row.outcome || NONE),
     ]),
   );
@@ -175,9 +182,7 @@ const automations = ({ automations }: DailyReportData): Html =>
       { head: "#", cell: (row) => row.id },
       word("Jenis", (row) => row.kind),
       prose("Isi", (row) => row.what),
-      prose("Status", ({ status, ender }) =>
-        joined(" ", statusText(status), ender && ct("oleh {ai}", { ai: caller(ender.by, ender.client) })),
-      ),
+      prose("Status", standing),
       word("Oleh", (row) => caller(row.by, row.client)),
     ]),
   );

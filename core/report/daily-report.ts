@@ -12,6 +12,7 @@ import type { AuditEntry, AuditLog, AuditOutcome } from "../store/audit.ts";
 import { MAX_CASES } from "../team/store.ts";
 import { ct } from "../text/ct.ts";
 import { asItWent } from "../tools/agent/started.ts";
+import { withStopMet } from "../tools/agent/stop-met.ts";
 import { actionRow, closedRow, conditionalRow, planRow, storedDeal, taskRow } from "./daily-rows.ts";
 import { pastOffset } from "./past-offset.ts";
 import { uiActionRecord } from "./ui-action.ts";
@@ -55,6 +56,12 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     stored.flatMap(({ data }) => storedDeal.safeParse(data).data ?? []);
   const lotsBy = (deal: number) => exact(sum(filledWith(filling, deal), ({ volume }) => volume));
   const isAway = !info || !deals || info.broker_connected === false;
+  const plans = await Promise.all(
+    rt.plans
+      .list({ status: "all", limit: MOST.plans }, new Date(Math.min(now, end)))
+      .filter((plan) => inDay(plan.created_at, plan.updated_at))
+      .map((plan) => withStopMet(rt, plan)),
+  );
   const pause = rt.aiPause();
   const cases = rt.team.list({ limit: MAX_CASES }).filter((one) => inDay(one.created_at));
   const decisions = rt.journal.list({ tag: "ai", since, until, limit: ALL });
@@ -79,10 +86,8 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
       .slice(0, MOST.decisions)
       .reverse()
       .map(({ at, symbol, ticket, note, mode }) => ({ at, symbol, ticket, note, mode })),
-    plans: rt.plans
-      .list({ status: "all", limit: MOST.plans }, new Date(Math.min(now, end)))
-      .filter((plan) => inDay(plan.created_at, plan.updated_at))
-      .map((plan) => planRow(plan, isLater(plan.updated_at))),
+    // When the price met a plan's stop isn't kept.
+    plans: plans.map((plan) => planRow(plan, isLater(plan.updated_at) || (daysAgo > 0 && plan.stop_met === true))),
     automations: [
       ...conditionalsOf(rt, account)
         .map((row) => ({ row, ended: row.data.triggered_at ?? row.data.ended_at ?? expiryOf(row) }))

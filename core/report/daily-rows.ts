@@ -126,10 +126,15 @@ export function actionRow(
   };
 }
 
+/** The AI by which it stands like that; none for its user. */
+const standsBy = (by: string | undefined, client: string | undefined) =>
+  by && by !== "user" ? { by, client } : undefined;
+
 /** `later`: it has changed again since that day, whose own state isn't kept. */
-export function planRow(plan: TradePlan, later: boolean) {
-  const { id, symbol, side, entry_from: from, entry_to: to, sl, outcome } = plan;
-  const status = later ? ("created" as const) : plan.expired ? ("expired" as const) : plan.status;
+export function planRow(plan: TradePlan & { stop_met?: true }, later: boolean) {
+  const { id, symbol, side, entry_from: from, entry_to: to, sl, outcome, changed_by, cancelled_by } = plan;
+  const now = plan.expired ? ("expired" as const) : plan.stop_met ? ("stopped" as const) : plan.status;
+  const status = later ? ("created" as const) : now;
   const entry = from === to ? number(from) : `${number(from)} – ${number(to)}`;
   const levels = { sl: number(sl), tps: plan.tps.map(number).join("; ") };
   return {
@@ -141,13 +146,11 @@ export function planRow(plan: TradePlan, later: boolean) {
     ...levels,
     by: plan.created_by,
     client: plan.client,
+    changer: changed_by && { by: changed_by.created_by, client: changed_by.client },
+    ender: status === "cancelled" ? standsBy(cancelled_by?.created_by, cancelled_by?.client) : undefined,
     outcome: later ? null : outcome,
   };
 }
-
-/** The AI by which it stands like that; none for its user. */
-const standsBy = (by: string | undefined, client: string | undefined) =>
-  by && by !== "user" ? { by, client } : undefined;
 
 /** `later`: it ended after that day. */
 export function conditionalRow(row: AutomationOf<"conditional">, later: boolean) {

@@ -59,7 +59,8 @@ interface CloseOfAll {
 interface AskedClose {
   token: string;
   at: number;
-  ai?: string;
+  /** As the event of its deal names them. */
+  sender: { ai: string } | { by_user: true } | undefined;
   reply?: TradeReply;
 }
 
@@ -78,7 +79,8 @@ export class OwnCloses {
     this.#keepAsked(({ at }) => now - at <= LATE_MS);
     // The program carries out what a desk's AI has planned.
     const ai = lastingName(by) ?? sourceOf({ ...theCall(), by });
-    const asked: AskedClose = { token, at: now, ai };
+    const sender = ai ? { ai } : by.kind === "owner" ? { by_user: true as const } : undefined;
+    const asked: AskedClose = { token, at: now, sender };
     for (const ticket of closing(request)) this.#asked.set(ticket, [...(this.#asked.get(ticket) ?? []), asked]);
     if (request.action !== "close" || !held || !request.volume || !isPart(request, held)) return;
     this.#parts.set(token, { by: senderName(by), ticket: request.ticket, volume: request.volume, held: held.volume });
@@ -209,12 +211,15 @@ export class OwnCloses {
     return closed.length > 0 ? [because("part_just_closed", { ticket, closed, left })] : [];
   }
 
-  /** The event, with `closed_here` if it is the deal of such a close, and the AI that had prepared that, whoever sent it. */
+  /**
+   * The event, with `closed_here` if it is the deal of such a close, and the AI that had prepared that, whoever sent it, or
+   * `by_user`.
+   */
   marked(event: EaEvent, now: number): EaEvent {
     if (event.event !== "deal" || event.reason !== "EXPERT" || event.entry === "IN") return event;
     const all = (this.#asked.get(Number(event.position_id)) ?? []).filter(({ at }) => now - at <= LATE_MS);
     // A deal may be told before the answer to its close, and the terminal carries them out one after the other.
     const asked = all.find(({ reply }) => reply?.deal === event.deal) ?? all.find(({ reply }) => !reply) ?? all.at(-1);
-    return asked ? { ...event, closed_here: true, ...(asked.ai && { ai: asked.ai }) } : event;
+    return asked ? { ...event, closed_here: true, ...asked.sender } : event;
   }
 }

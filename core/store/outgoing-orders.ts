@@ -177,6 +177,12 @@ export class OutgoingOrders {
     return sql(this.#db, text).get(token) !== undefined;
   }
 
+  /** A new order of this symbol has left, or is about to, and the log doesn't have its outcome yet. */
+  hasOpening(account: string, symbol: string): boolean {
+    const text = "SELECT 1 FROM outgoing WHERE account = ? AND symbol = ? AND action = 'open'";
+    return sql(this.#db, text).get(account, symbol) !== undefined;
+  }
+
   /** What was confirmed and still waits for its turn, or did when the program ended. */
   unsent(account: string): Outgoing<Unsent>[] {
     return this.#bundles(account, ["unsent"]);

@@ -37,7 +37,7 @@ export interface TradePlan extends PlanFields {
   /** Who has last changed more of it than what became of it. */
   changed_by?: Pick<TradePlan, "created_by" | "client">;
   /** Of a cancelled one, where that was noted. */
-  cancelled_by?: string;
+  cancelled_by?: Pick<TradePlan, "created_by" | "client">;
   created_at: string;
   updated_at: string;
 }
@@ -65,8 +65,10 @@ type PlanRow = Omit<TradePlan, keyof PlanFields | "expired" | "client" | "change
   client: string | null;
   changed_by: string | null;
   cancelled_by: string | null;
+  cancelled_client: string | null;
 };
-const COLUMNS = "id, symbol, data, status, created_by, client, changed_by, cancelled_by, created_at, updated_at";
+const COLUMNS =
+  "id, symbol, data, status, created_by, client, changed_by, cancelled_by, cancelled_client, created_at, updated_at";
 
 /** Trade ideas, written down so that another agent, a later session or the user can act on them. Never deleted. */
 export class PlanStore {
@@ -90,7 +92,7 @@ export class PlanStore {
       CREATE INDEX IF NOT EXISTS trade_plans_account_status ON trade_plans (account, status);
     `);
     addColumns(this.#db, "trade_plans", {
-      ...{ client: "TEXT", cancelled_by: "TEXT", changed_by: "TEXT" },
+      ...{ client: "TEXT", cancelled_by: "TEXT", cancelled_client: "TEXT", changed_by: "TEXT" },
       ...{ price: "REAL", met_sl: "REAL", dropped: "TEXT" },
     });
   }
@@ -183,10 +185,10 @@ export class PlanStore {
   update(id: number, change: PlanChange, by: string, client?: string, now = new Date()): TradePlan {
     const stored = this.get(id, now);
     if (!stored) throw refuse("not_on_account", { what: "trade plan", number: id });
-    if (by !== "user" && stored.cancelled_by === "user") throw refuse("plan_withdrawn", { number: id });
+    if (by !== "user" && stored.cancelled_by?.created_by === "user") throw refuse("plan_withdrawn", { number: id });
     const plan = overlaid(stored, change);
     const isCancelled = plan.status === "cancelled";
-    const cancelledBy = isCancelled ? (stored.cancelled_by ?? by) : null;
+    const cancelledBy = isCancelled ? (stored.cancelled_by ?? { created_by: by, client }) : undefined;
     const idea = clean(plan);
     const isSame = isDeepStrictEqual({ ...stored, ...idea, symbol: plan.symbol, outcome: stored.outcome }, stored);
     const changedBy = isSame ? stored.changed_by : { created_by: by, client };
@@ -195,14 +197,15 @@ export class PlanStore {
     const isDropped = isCancelled && stored.status !== "cancelled";
     const row = sql<PlanRow>(
       this.#db,
-      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, changed_by = ?, cancelled_by = ?, updated_at = ?,
-         dropped = coalesce(?, dropped) WHERE id = ? RETURNING ${COLUMNS}`,
+      `UPDATE trade_plans SET symbol = ?, status = ?, data = ?, changed_by = ?, cancelled_by = ?,
+         cancelled_client = ?, updated_at = ?, dropped = coalesce(?, dropped) WHERE id = ? RETURNING ${COLUMNS}`,
     ).get(
       plan.symbol,
       plan.status,
       data,
       changedBy ? JSON.stringify(changedBy) : null,
-      cancelledBy,
+      cancelledBy?.created_by ?? null,
+      cancelledBy?.client ?? null,
       at,
       isDropped ? JSON.stringify({ ...stored, updated_at: at }) : null,
       id,
@@ -230,7 +233,7 @@ export class PlanStore {
 }
 
 function planOf(row: PlanRow, now: Date): TradePlan {
-  const { id, symbol, data, status, client, changed_by, cancelled_by, ...written } = row;
+  const { id, symbol, data, status, client, changed_by, cancelled_by, cancelled_client, ...written } = row;
   const fields: PlanFields = JSON.parse(data);
   const expired = status === "planned" && fields.valid_until !== null && new Date(fields.valid_until) < now;
   return {
@@ -242,7 +245,9 @@ function planOf(row: PlanRow, now: Date): TradePlan {
     ...written,
     ...(client && { client }),
     ...(changed_by && { changed_by: JSON.parse(changed_by) }),
-    ...(cancelled_by && { cancelled_by }),
+    ...(cancelled_by && {
+      cancelled_by: { created_by: cancelled_by, ...(cancelled_client && { client: cancelled_client }) },
+    }),
   };
 }
 

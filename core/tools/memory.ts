@@ -14,6 +14,7 @@ import { noteJournalRead } from "./changed-wishes.ts";
 import { keptOf, namesEver, placeOfNote, symbolText } from "./symbol-text.ts";
 import { readByAi } from "./tables.ts";
 import { defineTool } from "./tool.ts";
+import { withAis } from "./with-ais.ts";
 
 const DAY_MS = 86_400_000;
 const LOOK_MS = 3000;
@@ -47,29 +48,6 @@ function withConditionals(rt: Runtime, events: readonly StoredEvent[]): StoredEv
     const ticket = openedBy(event);
     const by = sent.find((row) => sentOn(row) === account && recordOf(row.data.result).order === ticket);
     return by ? { ...event, data: { ...data, conditional: by.id } } : event;
-  });
-}
-
-const isEntry = ({ kind, data }: StoredEvent): boolean => kind === "deal" && data.entry === "IN";
-
-/**
- * Names the AI whose order opened a position, for its user: the expert takes them all for the program's. On a netting account
- * a position has entries of several orders, and `own` tells only who began it.
- */
-function withSenders(rt: Runtime, events: StoredEvent[]): StoredEvent[] {
-  if (readByAi()) return events;
-  const { key, broker } = rt.account();
-  const entries = events.filter(isEntry).map(({ data }) => data);
-  const deals = entries.map(({ deal }) => Number(deal));
-  const sent = broker.knownNetting() ? rt.audit.ordersOf(key, deals) : undefined;
-  const orderOf = ({ deal, position_id }: StoredEvent["data"]) => Number(sent ? sent.get(Number(deal)) : position_id);
-  const ais = rt.audit.aiBehind(key, entries.map(orderOf).filter(Number.isFinite));
-  return events.map((event) => {
-    if (!isEntry(event)) return event;
-    const order = orderOf(event.data);
-    const ai = ais.get(order);
-    const own = sent && { own: Number.isFinite(order) || undefined };
-    return { ...event, data: { ...event.data, ...own, ...(ai && { ai }) } };
   });
 }
 
@@ -133,7 +111,7 @@ export const memoryTools = [
       const which = readByAi() ? { kind: kind === "alert" ? ALERTS : kind } : { kind, notKind: APP_ALERT };
       const events = withConditionals(rt, rt.events.recent({ ...which, sinceUnix, limit }));
       // The history may show only now that it is a netting account.
-      const told = withSenders(rt, await withGridResults(rt, await withHistory(rt, events)));
+      const told = withAis(rt, await withGridResults(rt, await withHistory(rt, events)));
       const isBare = told.some(({ kind, data }) => kind === "deal" && data.entry !== "IN" && data.net === undefined);
       const note = kind === "auto_sl" ? UNHEARD_STOPS : isBare && WITHOUT_COSTS;
       return { stored_total: rt.events.count(), ...(note && { note }), events: told };

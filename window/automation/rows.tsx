@@ -87,8 +87,10 @@ function makerName({ created_by: by, client }: Pick<Plan, "created_by" | "client
   return by === "terminal" ? "Terminal AI" : sourceName(by);
 }
 
-const Canceller = ({ by }: { by: Task["cancelled_by"] }) =>
-  by && <small>{t("Dibatalkan oleh {ai}", { ai: makerName(by) ?? "AI" })}</small>;
+function Canceller({ by }: { by: Plan["cancelled_by"] }) {
+  const ai = by && makerName(by);
+  return ai && <small>{t("Dibatalkan oleh {ai}", { ai })}</small>;
+}
 
 function Row({ kind, maker, changed, what, details, when, status, children }: RowProps) {
   const asShown = useAsShown();
@@ -396,6 +398,7 @@ export function PlanRow({ plan, act }: { plan: Plan; act: Act }) {
       status={
         <>
           <StatusChip {...planStatus(plan)} />
+          <Canceller by={plan.cancelled_by} />
           {isOpen && <small>{t("Hanya catatan: ZUV tidak mengirim order dan tidak memantau syarat batalnya.")}</small>}
         </>
       }

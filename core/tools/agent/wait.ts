@@ -19,6 +19,7 @@ import { capRows } from "../result.ts";
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { price } from "../trade/inputs.ts";
+import { withAis } from "../with-ais.ts";
 import { bidsSince, HeardLine } from "./heard-line.ts";
 import { unheardOn } from "./unheard.ts";
 
@@ -44,6 +45,8 @@ const MET_UNHEARD =
 const VOLUME_UNKNOWN = "not known: MT5 didn't answer, and this may have closed only a part. See get_positions";
 const AWAY = "Nothing was heard, as MT5 is away or not connected to the broker's server: much may have happened.";
 const POLL_MS = 250;
+/** An order whose answer was lost may stay without one. */
+const NAMED_MS = 5000;
 const SHORTEST_SLEEP_MS = 50;
 
 const LOST_ENTRIES = [
@@ -190,6 +193,19 @@ export const waitTools = [
         }));
       }
 
+      /** A deal may be told before the answer to its order: until that has come, nobody knows which AI's it is. */
+      const isUnnamed = ({ kind, received_at: at, data }: StoredEvent): boolean => {
+        const { entry, own, symbol, position_id } = data;
+        return (
+          kind === "deal" &&
+          Date.now() - Date.parse(at) < NAMED_MS &&
+          entry === "IN" &&
+          own === true &&
+          rt.audit.outgoing.hasOpening(account.key, String(symbol)) &&
+          rt.audit.askedWith(account.key, [Number(position_id)]).size === 0
+        );
+      };
+
       /** Every event that is awaited, the oldest first. They stay unheard until they are answered. */
       async function happened(): Promise<StoredEvent[]> {
         const stored = rt.events.after(unheard.mark);
@@ -199,7 +215,7 @@ export const waitTools = [
         return unheard.events.filter((event) => {
           // What concerns the whole account has none.
           const isOther = symbol && event.data.symbol && event.data.symbol !== symbol;
-          return kinds.includes(waitKind(event)!) && !isOther;
+          return kinds.includes(waitKind(event)!) && !isOther && !isUnnamed(event);
         });
       }
 
@@ -232,7 +248,7 @@ export const waitTools = [
         signal.throwIfAborted();
         unheard.events = unheard.events.filter((event) => !events.includes(event));
         const { rows, cut } = capRows(byRarity(events), MOST_EVENTS, LEFT_OUT);
-        const inOrder = rows.toSorted((a, b) => a.id - b.id);
+        const inOrder = withAis(rt, rows).toSorted((a, b) => a.id - b.id);
         const [first, ...rest] = inOrder.map((stored) => {
           const { data, received_at: at } = stored;
           if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };

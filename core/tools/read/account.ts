@@ -8,7 +8,9 @@ import { isLastKnown } from "../../broker/line.ts";
 import { isoFromUnix } from "../../broker/server-time.ts";
 import { toUsd, usdRateSource } from "../../broker/usd-rates.ts";
 import { limitPriceOf } from "../../risk/limit-price.ts";
+import type { Runtime } from "../../runtime.ts";
 import { ofSymbol, ownName, symbolText } from "../symbol-text.ts";
+import { readByAi } from "../tables.ts";
 import { defineTool } from "../tool.ts";
 import { conditionalsWaiting } from "../trade/still-waiting.ts";
 import { positionsTotal, summaryTotal } from "./totals.ts";
@@ -112,6 +114,7 @@ export const accountReads = [
         if (rule?.action !== "auto") return {};
         return { auto_stop: true, ...(rule.stuck?.sl === sl && { auto_stop_belongs_at: rule.stuck.to }) };
       };
+      const aiOf = opener(rt, positions);
       return {
         ...note,
         summary: {
@@ -125,6 +128,7 @@ export const accountReads = [
           swap: round(position.swap),
           time: isoFromUnix(position.time),
           ...autoStopOf(position),
+          ...aiOf(position),
         })),
       };
     },
@@ -147,6 +151,7 @@ export const accountReads = [
         ofSymbol(rt, broker.getPendingOrders(), symbol),
       ]);
       const held = (await broker.isNetting()) ? await broker.getPositions() : [];
+      const aiOf = opener(rt, orders);
       const still_waiting = conditionalsWaiting(rt, await ownName(rt, symbol));
       return {
         ...noteOn(account, broker, orders),
@@ -161,6 +166,7 @@ export const accountReads = [
             ...(limit_price !== undefined && { limit_price }),
             ...(team_case_tickets && { team_case_tickets }),
             ...(joined && { changes_position: nettedFacts(joined) }),
+            ...aiOf(order),
             time_setup: isoFromUnix(order.time_setup),
             time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
           };
@@ -169,6 +175,16 @@ export const accountReads = [
     },
   }),
 ];
+
+/** Tells an AI which AI's each of these is: it must not take another's for its own, or for its user's. */
+function opener(rt: Runtime, entries: readonly Pick<Position, "ticket">[]) {
+  const tickets = entries.map(({ ticket }) => ticket);
+  const ais = readByAi() ? rt.audit.aiBehind(rt.account().key, tickets) : undefined;
+  return ({ ticket }: Pick<Position, "ticket">): { ai?: string } => {
+    const ai = ais?.get(ticket);
+    return ai ? { ai } : {};
+  };
+}
 
 /** On a netting account an order changes the one position of its symbol as it fills. */
 const nettedFacts = ({ ticket, type, volume, price_open, swap }: Position) => ({
