@@ -76,13 +76,13 @@ export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reaso
  * Tells of a task that was left out at its time: whoever waits for what it was to do would wait for good. With `earlier` it
  * tells of those runs instead, whatever becomes of the newest.
  */
-export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns): void {
+export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns, due?: string): void {
   const row = rt.automations.get(id);
   if (row?.kind !== "task" || !row.account) return;
   const { prompt, last_result: result = "", last_why } = row.data;
   const why = earlier
     ? [because("task_runs_missed", { number: id, prompt, ...earlier })]
-    : [because("task_left_out", { number: id, prompt, result, why: last_why, again: row.status === "pending" })];
+    : [because("task_left_out", { number: id, prompt, due, result, why: last_why, again: row.status === "pending" })];
   const time = rt.bridge.brokerTimeAt(row.account, Date.now());
   rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
 }

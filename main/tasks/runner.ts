@@ -42,7 +42,8 @@ export interface TaskHooks {
   /** The task's prompt reached the AI in that session of the terminal. */
   sent: (task: TaskRow, session: number) => void;
   /** A run of this task was left out, and not by its schedule's own rules; or these `earlier` ones, before its newest. */
-  leftOut: (task: number, earlier?: MissedRuns) => void;
+  /** `due`: the time of the run, where it isn't about `earlier` ones. */
+  leftOut: (task: number, earlier?: MissedRuns, due?: string) => void;
   /** A run that was left out by a clock that was ahead is still to come. */
   stillToCome: (task: TaskRow) => void;
   /** How the task's work in that session stands. "cut": its AI has ended, and may not have done it. */
@@ -494,7 +495,7 @@ export class TaskRunner {
 
   #leaveOut(row: TaskRow, result: string, at?: number, why?: readonly Reason[]): void {
     this.#finish(row, result, false, at, why);
-    this.#hooks.leftOut(row.id);
+    this.#hooks.leftOut(row.id, undefined, row.due_at);
   }
 
   /** `run` goes on. */

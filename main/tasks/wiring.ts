@@ -61,7 +61,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(task, session);
       push("onNavigate", "pasar", "unasked");
     },
-    leftOut: (task, earlier) => tellLeftOut(rt, task, earlier),
+    leftOut: (task, earlier, due) => tellLeftOut(rt, task, earlier, due),
     stillToCome: ({ id, account }) => account && rt.events.dropAhead(id, account),
     workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),
     ordersOf: ({ account, data }) =>

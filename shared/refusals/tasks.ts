@@ -6,6 +6,8 @@ import { moment, type Reason, wording } from "./wording.ts";
 export interface LeftOutTask {
   number: number;
   prompt: string;
+  /** Older events don't have it. */
+  due?: string;
   result: string;
   why?: readonly Reason[];
   again: boolean;
@@ -70,12 +72,12 @@ export const TASK_REASONS = {
   }),
   /** `why`: what is known beside the `result`. `again`: it has a later run. */
   task_left_out: wording<LeftOutTask>({
-    ai: ({ number, prompt, result, again }) =>
-      `scheduled task ${number} did NOT run at its time (${result}): "${quotable(prompt)}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
+    ai: ({ number, prompt, due, result, again }) =>
+      `scheduled task ${number} did NOT run ${due ? `at ${wibMoment(Date.parse(due))} WIB` : "at its time"} (${result}): "${quotable(prompt)}". ${again ? "Its next run is still to come" : "It won't run by itself any more"}: tell the user. schedule_task sets it for another time`,
     id: (facts, say) =>
-      `Tugas terjadwal #${facts.number} tidak berjalan pada waktunya${causeOf(facts, say)}: ${facts.prompt}`,
+      `Tugas terjadwal #${facts.number} tidak berjalan pada ${facts.due ? moment(facts.due) : "waktunya"}${causeOf(facts, say)}: ${facts.prompt}`,
     en: (facts, say) =>
-      `Scheduled task #${facts.number} did not run at its time${causeOf(facts, say)}: ${facts.prompt}`,
+      `Scheduled task #${facts.number} did not run ${facts.due ? `on ${moment(facts.due)}` : "at its time"}${causeOf(facts, say)}: ${facts.prompt}`,
   }),
   /** Its AI was `refused` that, or has only prepared it, and hasn't done it since: told in its user's words. */
   task_refused: wording<{ number: number; prompt: string; refused: string }>({

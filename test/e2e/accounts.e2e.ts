@@ -199,7 +199,7 @@ test("an order pressed right after the choice of another account goes to neither
   const pressed = [".account-option:not([aria-current])", ".quick-side[data-side=BUY]"];
   await page.evaluate(`for (const button of ${JSON.stringify(pressed)}) document.querySelector(button).click()`);
   // The question above the chart has gone with the account before.
-  await page.locator(".close-receipt", { hasText: "This click on Buy sent nothing" }).waitFor();
+  await page.locator(".close-receipt", { hasText: /This click on Buy .* sent nothing/ }).waitFor();
   await expect.poll(async () => (await statusOf(page)).activeAccount).toBe(REAL);
   expect([cent.sent, real.sent]).toEqual([0, 0]);
 });

@@ -134,9 +134,18 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   await page.mouse.wheel(0, 100);
   await button("Buy, 1 click").click();
   await page.getByText("The active chart is BTCUSD. Click Buy once more to send.").waitFor();
+  // Whoever clicks on a receipt that lies over a chart means that chart.
+  const isActive = () => page.locator(".mk-frame[data-active]").getAttribute("aria-label");
+  await page.getByRole("group", { name: "Chart 2: XAUUSD" }).locator(".chart-surface").click();
+  expect(await isActive()).toContain("XAUUSD");
+  await page.locator("[data-ticket]", { hasText: "BTCUSD" }).getByRole("button", { name: /CLOSE|TAKE/ }).click();
+  await page.getByRole("dialog").getByRole("button").last().click();
+  const receipt = page.locator("article.close-receipt", { hasText: "BTCUSD" });
+  await receipt.locator("header").click({ position: { x: 5, y: 5 } });
+  await expect.poll(isActive).toContain("BTCUSD");
   await chooseCharts("1 chart, layout 1");
   await row("XAUUSD").click();
-  expect(sent()).toBe(6);
+  expect(sent()).toBe(7);
 
   // The slip, and the stop of its position pulled out of the entry's line.
   await set(page, { oneClick: false });
@@ -151,17 +160,17 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   for (const key of ["Shift+ArrowDown", "Shift+ArrowDown", "Enter"]) await page.keyboard.press(key);
   await slipOf(page).getByRole("button", { name: "Yes, change it" }).click();
   await expect.poll(() => [...terminal.account.positions.values()].map(({ sl }) => sl)).toEqual([2348.2]);
-  expect(sent()).toBe(8);
+  expect(sent()).toBe(9);
   await page.keyboard.press("Escape");
 
   // Clicks that wait end with Beast's mode.
   await set(page, { quickBeast: true });
   terminal.fault("trade", { delay: 2000, match: isReal, times: 1 });
   await button("Buy, Beast").click({ clickCount: 3 });
-  await expect.poll(sent).toBe(9);
+  await expect.poll(sent).toBe(10);
   await set(page, { quickBeast: false });
   await strip.getByText(/2 cancelled/).waitFor();
-  expect(sent()).toBe(9);
+  expect(sent()).toBe(10);
 
   // A lot that the user's own limit forbids leads to that limit, also with a drawing tool in hand.
   await page.keyboard.press("Alt+H");

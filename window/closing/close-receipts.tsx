@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { type PointerEvent, useEffect, useRef, useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { firstOf } from "../../shared/refusals/wording.ts";
 import type { ClosedSum, HistoryDeal } from "../account/closed-profit.ts";
@@ -72,7 +72,7 @@ export function CloseReceipts() {
   );
   useWindowEvent("zuv:closed", () => showDropped(undefined));
   return (
-    <div className="close-receipts" aria-live="polite" {...AI_DENY}>
+    <div className="close-receipts" aria-live="polite" onPointerDown={pressBeneath} {...AI_DENY}>
       {shown.map((record) => (
         <CloseReceipt
           key={record.id}
@@ -88,6 +88,13 @@ export function CloseReceipts() {
       {dropped && <p className="close-receipt">{dropped}</p>}
     </div>
   );
+}
+
+/** A card may lie over one of several charts: whoever clicks there means that one, and sells there next. */
+function pressBeneath({ target, clientX, clientY }: PointerEvent): void {
+  if (target instanceof Element && target.closest("button")) return;
+  const chart = document.elementsFromPoint(clientX, clientY).find((one) => one.matches(".mk-frame"));
+  chart?.dispatchEvent(new window.PointerEvent("pointerdown", { bubbles: true }));
 }
 
 /**

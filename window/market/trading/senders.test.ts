@@ -157,7 +157,7 @@ test("what a held click asks for goes with the symbol that it names", async () =
   closeReceipts.set([]);
   setSymbol("XAUUSD");
   expect(quickMessage.get()).toBeNull();
-  const told = expect.stringMatching(/^Sebelumnya: Buy 0,10 USTEC\. Klik Buy ini tidak mengirim apa pun\.$/);
+  const told = expect.stringMatching(/^Sebelumnya: Klik Buy 0,10 USTEC ini tidak mengirim apa pun\.$/);
   expect(closeReceipts.get().map(({ notes }) => notes)).toEqual([[told]]);
 });
 
@@ -201,7 +201,7 @@ test.each([
   ["a refusal", [NO_MONEY], "BUY", /^Sebelumnya: Buy XAUUSD 0,10 lot tidak dikirim\. no money$/],
   ["a part fill", [PREVIEWED, filled(2350.2, 0.05)], "SELL", /^Sebelumnya: .* Baru 0,05 lot yang terisi\.$/],
   ["what the next one tells anew", [PREVIEWED, AGAINST], "SELL", undefined],
-  ["a click that was held", [], "SELL", /^Sebelumnya: Buy 0,10 XAUUSD\. Klik Buy ini tidak mengirim apa pun\.$/],
+  ["a click that was held", [], "SELL", /^Sebelumnya: Klik Buy 0,10 XAUUSD ini tidak mengirim apa pun\.$/],
   ["a click that was held", [], "BUY", undefined],
 ] as const)("what stays to be read beside the next one-click order: %s (%#)", async (_, answers, side, told) => {
   // Anew, its clock would start before the end of what the test before has held.

@@ -11,7 +11,6 @@ import { callTool } from "../../base/data/call-tool.ts";
 import { routeFromHash } from "../../base/routes.ts";
 import { currentAccountKey, useAccountKey } from "../../base/state/account-key.ts";
 import { listen } from "../../base/state/events.ts";
-import { sideName } from "../../base/type-name.ts";
 import { pushCloseReceipt } from "../../closing/receipts.ts";
 import type { WayOn } from "../../slip/ways-on.ts";
 import { playAlertSound } from "../../sound/alert-sound.ts";
@@ -124,9 +123,9 @@ function say(
 
 /** It asks for another click, which the next screen must not. */
 function held(click: QuickClick): void {
-  const text = t("Klik {name} ini tidak mengirim apa pun.", { name: sideName(click.side) });
+  const text = t("Klik {name} ini tidak mengirim apa pun.", { name: `${orderName(click)} ${click.symbol}` });
   const isAsked = ({ symbol, side }: QuickClick) => symbol === click.symbol && side === click.side;
-  toldByMessage(click.account, `${orderName(click)} ${click.symbol}. ${text}`, isAsked);
+  toldByMessage(click.account, text, isAsked);
 }
 
 function keepRefusal(
