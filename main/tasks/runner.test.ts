@@ -193,7 +193,10 @@ test("days on which the program was closed were missed and are told, and the day
   now += 2 * DAY - 2 * 60 * MINUTE;
   tasks.run();
   expect(get(id).data.days).toEqual({ ...days, "2026-03-05": missed });
-  expect(told).toEqual([[id, earlier], [id, undefined, "2026-03-05T01:00:00.000Z"]]);
+  expect(told).toEqual([
+    [id, earlier],
+    [id, undefined, "2026-03-05T01:00:00.000Z"],
+  ]);
 });
 
 test.each([

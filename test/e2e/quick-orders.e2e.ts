@@ -138,7 +138,10 @@ test("Sell and Buy send what was meant and no more: by Beast, by one click and b
   const isActive = () => page.locator(".mk-frame[data-active]").getAttribute("aria-label");
   await page.getByRole("group", { name: "Chart 2: XAUUSD" }).locator(".chart-surface").click();
   expect(await isActive()).toContain("XAUUSD");
-  await page.locator("[data-ticket]", { hasText: "BTCUSD" }).getByRole("button", { name: /CLOSE|TAKE/ }).click();
+  await page
+    .locator("[data-ticket]", { hasText: "BTCUSD" })
+    .getByRole("button", { name: /CLOSE|TAKE/ })
+    .click();
   await page.getByRole("dialog").getByRole("button").last().click();
   const receipt = page.locator("article.close-receipt", { hasText: "BTCUSD" });
   await receipt.locator("header").click({ position: { x: 5, y: 5 } });
