@@ -238,7 +238,7 @@ test("what its user has paused runs again by their yes alone, however free AIs a
   }
   const why = "(akun Zuvara-Demo:50012345). Tugas ini sedang dijeda, dan izin Anda menjalankannya lagi";
   expect(asked.splice(0)).toEqual([
-    `Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya: "Buy gold" ${why}`,
+    `Beri tugas ke AI di Terminal, yang bisa mengirim order tanpa klik Anda kecuali setelan Anda melarangnya: "Buy gold" ${why}`,
     `Buka peluang tim, yang ordernya dikirim dan dijaga tanpa klik Anda: "XAUUSD: buy" ${why}`,
   ]);
   meanwhile = () => {};

@@ -28,3 +28,10 @@ export const gainsAndLosses = (rows: readonly PerformanceBucket[]) => ({
   gains: rows.filter(({ profit }) => profit > 0).length,
   losses: rows.filter(({ profit }) => profit < 0).length,
 });
+
+/** Beside a return of a period with deposits or withdrawals: it may gain where money was lost. */
+export const returnNote = (row: PerformanceBucket): string | false =>
+  !withoutFlows(row) &&
+  ct(
+    "Return ini time-weighted: tiap trade dihitung terhadap saldo saat itu, jadi sesudah setoran atau penarikan tandanya bisa lain dari hasil uangnya.",
+  );

@@ -9,7 +9,7 @@ import { equalsSentence, otherCurrencies } from "./page/currency.ts";
 import { fmt, longDate, movement, pct, sentences, signed, signOf, winRate } from "./page/format.ts";
 import { type Content, type Html, html } from "./page/html.ts";
 import { page } from "./page/page.ts";
-import { gainsAndLosses, periodBar, withoutFlows } from "./period-bar.ts";
+import { gainsAndLosses, periodBar, returnNote, withoutFlows } from "./period-bar.ts";
 import type { StatementReportData } from "./records.ts";
 
 export function renderStatementHtml(data: StatementReportData): string {
@@ -59,6 +59,7 @@ function lede({ month_row: row, open_now: open, fx, currency: cur }: StatementRe
         cur,
         pct: pct(row.return_pct),
       }),
+    row && returnNote(row),
     !!open?.positions &&
       ct("Saat laporan dibuat masih ada {n} posisi terbuka dengan floating {floating} {cur}.", {
         n: open.positions,

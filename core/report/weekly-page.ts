@@ -16,7 +16,7 @@ import { fmt, joined, longDate, lots, minutes, movement, pct, sentences, shortDa
 import { type Html, html } from "./page/html.ts";
 import { resultLegend } from "./page/marks.ts";
 import { page } from "./page/page.ts";
-import { periodBar, withoutFlows } from "./period-bar.ts";
+import { periodBar, returnNote, withoutFlows } from "./period-bar.ts";
 import type { WeeklyReportData } from "./records.ts";
 import { pageWarning } from "./warnings.ts";
 import type { WeeklyReview } from "./weekly-review.ts";
@@ -92,6 +92,7 @@ function lede({ review: { summary, week, open_now: open }, fx, currency: cur }: 
         wins: fmt(summary.wins, 0),
         n: fmt(summary.closed_trades, 0),
       }),
+    summary && returnNote(summary),
     week.in_progress && ct("Minggu masih berjalan."),
     open.positions > 0 &&
       ct("Sekarang {n} posisi terbuka, floating {floating} {cur}.", {

@@ -42,7 +42,9 @@ const QUESTIONS: Partial<Record<Question, Words>> = {
   chart: { ask: "Ubah chart (tata letak, gaya, atau indikator)" },
   scheduled: { ask: "Mengoperasikan ZUV dari tugas terjadwal" },
   silence: { ask: "Matikan notifikasi desktop, juga saat posisi kena SL atau TP" },
-  task: { ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}" },
+  task: {
+    ask: "Beri tugas ke AI di Terminal, yang bisa mengirim order tanpa klik Anda kecuali setelan Anda melarangnya:{q}",
+  },
   order: OPENS_CASE,
   position: WAITING,
   declined: { ask: "Kirim order{q}" },

@@ -19,8 +19,8 @@ test.each<[Fields, string, number?]>([
     { days: [1, 2, 4], every_min: 60, until: "22:00" },
     "Senin, Selasa, Kamis pukul 14.00 WIB, lalu tiap 60 menit sampai 22.00",
   ],
-  [{ kind: "session" }, "15 menit sebelum sesi London buka, Senin sampai Jumat (sekarang 14.45 WIB)"],
-  [{ kind: "session" }, "15 menit sebelum sesi London buka, Senin sampai Jumat (sekarang 13.45 WIB)", SUMMER],
+  [{ kind: "session" }, "15 menit sebelum sesi London buka, Senin sampai Jumat (yaitu 14.45 WIB)"],
+  [{ kind: "session" }, "15 menit sebelum sesi London buka, Senin sampai Jumat (yaitu 13.45 WIB)", SUMMER],
   [{ kind: "candle" }, "Tiap candle H4 tutup, Senin sampai Jumat"],
   [{ kind: "once", date: "2025-03-03" }, "Sekali, Sen 3 Mar 14.00 WIB"],
 ])("%j reads %s", (fields, text, now = WINTER) => {

@@ -60,7 +60,7 @@ function sessionText(schedule: Schedule, now: number): string {
   const text = `${opening}, ${scheduleDaysText(WORK_DAYS)}`;
   const run = nextRun({ ...schedule, end: undefined }, now);
   if (run === undefined) return text;
-  return `${text} (${t("sekarang {time} {zone}", { time: clockInZone(tz, run), zone: zoneLabel(tz) })})`;
+  return `${text} (${t("yaitu {time} {zone}", { time: clockInZone(tz, run), zone: zoneLabel(tz) })})`;
 }
 
 /** A schedule in one line of words. */

@@ -315,6 +315,8 @@ export const report = {
   "Sekarang {n} posisi terbuka, floating {floating} {cur}.": "Open positions now: {n}, floating {floating} {cur}.",
   "Profit minggu ini": "Profit of the week",
   "Return minggu ini": "Return of the week",
+  "Return ini time-weighted: tiap trade dihitung terhadap saldo saat itu, jadi sesudah setoran atau penarikan tandanya bisa lain dari hasil uangnya.":
+    "This return is time-weighted: each trade counts against the balance of its moment, so after a deposit or withdrawal its sign can differ from that of the money made.",
   "Saldo akhir minggu": "Closing balance of the week",
   "tidak ada transaksi": "no transactions",
   "Profit per hari dalam minggu ini": "Profit per day of the week",

@@ -422,8 +422,8 @@ export const mainAi = {
   "Jeda tugas terjadwal{q}": "Pause scheduled task{q}",
   "Lanjutkan tugas terjadwal{q}": "Resume scheduled task{q}",
   "Mengoperasikan ZUV dari tugas terjadwal": "Operate ZUV from a scheduled task",
-  "Beri tugas ke AI di Terminal, yang bisa mengirim order bila setelan Anda mengizinkannya:{q}":
-    "Give a task to the AI in the Terminal, which can send orders where your settings let it:{q}",
+  "Beri tugas ke AI di Terminal, yang bisa mengirim order tanpa klik Anda kecuali setelan Anda melarangnya:{q}":
+    "Give a task to the AI in the Terminal, which can send orders without a click of yours unless your settings forbid it:{q}",
   'Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak), karena Anda menulis "{said}":{q}':
     'Give a task to the AI in the Terminal, whose new orders (not its closes) will wait for you, since you wrote "{said}":{q}',
   "Beri tugas ke AI di Terminal, yang order barunya akan menunggu Anda (penutupan tidak) menurut isinya:{q}":

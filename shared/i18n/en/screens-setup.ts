@@ -253,7 +253,7 @@ export const screensSetup = {
   "Saat sesi {name} buka": "When the {name} session opens",
   "{n} menit sebelum sesi {name} buka": "{n} minute{+s} before the {name} session opens",
   "{n} menit sesudah sesi {name} buka": "{n} minute{+s} after the {name} session opens",
-  "sekarang {time} {zone}": "now {time} {zone}",
+  "yaitu {time} {zone}": "that is {time} {zone}",
   "Tiap candle {tf} tutup": "At every {tf} candle close",
   "pukul {time} {zone}": "at {time} {zone}",
   "lalu tiap {n} menit sampai {until}": "then every {n} minutes until {until}",

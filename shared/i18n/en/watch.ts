@@ -338,8 +338,8 @@ export const watch = {
   "Tanpa SL dan TP (saya tutup sendiri)": "No SL and TP (I close it myself)",
   "Order dikirim tanpa stop loss dan take profit; ruginya tidak dibatasi sampai Anda menutupnya. Hanya dengan lot tetap, dan AI tidak mengurus posisinya.":
     "Orders are sent without a stop loss and take profit; the loss is unlimited until you close them. Only with a fixed lot, and the AI does not look after the positions.",
-  "Pastikan batas risiko per order di Pengaturan > Order dan risiko kosong; bila diisi, order tanpa SL ditolak.":
-    "Make sure that the risk limit per order in Settings > Orders and risk is empty; if it is set, orders without an SL are refused.",
+  "Bila batas risiko per order di Pengaturan > Order dan risiko diisi, order tanpa SL ditolak. Batas itu berlaku untuk semua order, juga order Anda sendiri.":
+    "If the risk limit per order in Settings > Orders and risk is set, orders without an SL are refused. That limit holds for every order, also for your own.",
   "Batas rugi harian, kalau diisi, tidak menahan rugi entry tanpa SL: satu entry saja bisa melewatinya.":
     "A daily loss limit, if set, doesn't hold back the loss of an entry without an SL: a single one can go beyond it.",
 

@@ -127,7 +127,7 @@ export function Switches({ form, change, usual, onExits }: SwitchesProps) {
       {sends && form.manualExits && (
         <p className="watch-warning">
           {t(
-            "Pastikan batas risiko per order di Pengaturan > Order dan risiko kosong; bila diisi, order tanpa SL ditolak.",
+            "Bila batas risiko per order di Pengaturan > Order dan risiko diisi, order tanpa SL ditolak. Batas itu berlaku untuk semua order, juga order Anda sendiri.",
           )}{" "}
           {t("Batas rugi harian, kalau diisi, tidak menahan rugi entry tanpa SL: satu entry saja bisa melewatinya.")}
         </p>
