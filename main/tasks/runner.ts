@@ -586,7 +586,11 @@ export class TaskRunner {
     const missed = this.#missed;
     if (missed.length === 0) return;
     const isOne = missed.length === 1;
-    const prompts = missed.map((row) => (isOne ? workOf(row) : `#${row.id} ${workOf(row)}`));
+    const named = (row: TaskRow) => {
+      const account = this.#hooks.noteName(row.account);
+      return `#${row.id}${account ? ` (${account})` : ""} ${workOf(row)}`;
+    };
+    const prompts = missed.map((row) => (isOne ? workOf(row) : named(row)));
     const body = t("Terlewat: pada waktunya aplikasi tidak terbuka, atau komputer tidur. {prompt}", {
       prompt: prompts.join("; "),
     });

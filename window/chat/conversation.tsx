@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
+import type { ChatTranscriptItem } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
@@ -66,10 +67,20 @@ function Starters({ onAsk }: { onAsk(question: string): void }) {
   );
 }
 
+/** For each item the account on which its question was asked. */
+function askedOn(items: readonly ChatTranscriptItem[] = []): (string | undefined)[] {
+  let account: string | undefined;
+  return items.map((item) => {
+    if (item.kind === "user") account = item.account;
+    return account;
+  });
+}
+
 export function Conversation({ chat }: { chat: ChatSession }) {
   const { current, items, busy, notice, error } = chat.state.use();
   const box = useEndInSight(`${current} ${items?.findLastIndex(({ kind }) => kind === "user")}`);
   const last = items?.at(-1);
+  const accounts = askedOn(items);
   const isWriting = last?.kind === "assistant" && withoutThinking(last.text) !== "";
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
@@ -78,7 +89,7 @@ export function Conversation({ chat }: { chat: ChatSession }) {
         {items?.length === 0 && !busy && <Starters onAsk={(question) => void chat.send(question)} />}
         {items?.map((item, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: items have no names, and are only added at the end
-          <ChatItem key={place} item={item} chat={chat} />
+          <ChatItem key={place} item={item} chat={chat} askedOn={accounts[place]} />
         ))}
         {busy && !isWriting && (
           <div className="chat-step chat-thinking">

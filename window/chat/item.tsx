@@ -4,7 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { putBackText } from "../../shared/undo-parts.ts";
 import { accountName } from "../account/account.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
-import { useNameElsewhere } from "../account/name-elsewhere.ts";
+import { useNameByKey, useNameElsewhere } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
 import { problemText } from "../base/errors.ts";
 import { digitsOf } from "../base/price-digits.ts";
@@ -45,9 +45,11 @@ function previewLine(order: string): string {
   return ticket && !line.includes(ticket) ? `${line} #${ticket}` : line;
 }
 
-function Step({ step, chat }: { step: ToolStep; chat: ChatSession }) {
+function Step({ step, chat, askedOn }: { step: ToolStep; chat: ChatSession; askedOn?: string }) {
   const { name, input, status, error, why, detail, file, preview, deed, account, token, outcome, answers = [] } = step;
-  const whose = useNameElsewhere()(account);
+  const [elsewhere, nameOf] = [useNameElsewhere(), useNameByKey()];
+  // Below a question that stands under another account's name, it would be taken for that one's.
+  const whose = elsewhere(account) ?? (elsewhere(askedOn) && account && nameOf(account));
   const showSlip = useSlipAside(token);
   const asShown = useAsShown();
   const isUnanswered = useIsUnanswered(token);
@@ -108,10 +110,17 @@ function Question({ text, account }: { text: string; account?: string }) {
   );
 }
 
-export const ChatItem = memo(({ item, chat }: { item: ChatTranscriptItem; chat: ChatSession }) => {
+interface ChatItemProps {
+  item: ChatTranscriptItem;
+  chat: ChatSession;
+  /** The account of its question. */
+  askedOn?: string;
+}
+
+export const ChatItem = memo(({ item, chat, askedOn }: ChatItemProps) => {
   const asShown = useAsShown();
   if (item.kind === "user") return <Question {...item} />;
-  if (item.kind === "tool") return <Step step={item} chat={chat} />;
+  if (item.kind === "tool") return <Step step={item} chat={chat} askedOn={askedOn} />;
   if (item.kind === "put back") {
     return <p className="chat-outcome">{t("Dikembalikan oleh Anda: {what}.", { what: putBackText(item.what) })}</p>;
   }
