@@ -334,7 +334,9 @@ test("a day on which a scheduled case was opened tells how that ended", async ()
   const asked = { ...team, mode: "auto", challenger: false, simulated: false, trigger: "task" } as const;
   const onDemo = <T>(work: () => T) => asProgram(work, rt.accounts.get("Demo:1"));
   const { id } = onDemo(() => rt.team.open(asked));
-  expect((await render("daily_report")).text).toContain(`case #${id}: still running`);
+  expect((await render("daily_report")).text).toMatch(
+    new RegExp(`AI Trading Team, XAUUSD: buy gold .*case #${id}: still running`),
+  );
   onDemo(() => rt.team.move(id, end("cancelled", "no")));
   const { text } = await render("daily_report");
   expect(text).toContain(`case #${id}: Cancelled`);

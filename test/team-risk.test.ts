@@ -228,3 +228,16 @@ test("a reduced lot leaves no first order above the limit of one order", { timeo
   team.move(id, submitRiskReview("risk", { decision: "approve_reduced", max_lot: 0.11, reason: "less" }));
   expect([await desk.execute(id), opens()]).toMatchObject([{ status: "active", execution: { lot: 0.1 } }, 3]);
 });
+
+test("the plan's own commission takes nothing of what is left of the day's loss, but makes its lot smaller", {
+  timeout: 20_000,
+}, async () => {
+  const { open, team, desk, terminal } = await teamCore({ limits: { max_daily_loss_usd: 100 } }, { commission: 50 });
+  terminal.close(terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.01 }).ticket);
+  const id = open();
+  team.move(id, start());
+  team.move(id, submitAnalysis("analyst", { plan: GOLD_PLAN }));
+  const { risk } = await desk.riskChecks(id);
+  const left = risk.checks.filter(({ id }) => id === "daily_loss").map((check) => checkTexts(check).found);
+  expect([risk.lot, left]).toEqual([0.09, ["100 USD dari 100"]]);
+});

@@ -25,7 +25,9 @@ test("findings are sized and sent one after the other, up to the day's limit", a
   });
   expect(terminal.account.positions.get(market.ticket!)).toMatchObject({ sl: 1990, tp: 2020, comment: "pantau#1:1" });
   expect(terminal.account.orders.get(limit.ticket!)?.time_expiration).toBeGreaterThan(0);
-  expect(third.status_note).toBe("Batas 2 entry sehari untuk pantauan ini sudah tercapai.");
+  expect(third.status_note).toBe(
+    "Batas 2 entry sehari untuk pantauan ini sudah tercapai. Hari baru mulai pukul 00.00 WIB.",
+  );
   expect([kinds(), watches.tickets.openOf(gold.id).length]).toEqual([["sent", "sent", "skipped"], 2]);
   clock.ahead = 86_400_000;
   expect(await found(gold, {})).toMatchObject([{ status: "sent" }]);

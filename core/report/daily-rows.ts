@@ -5,6 +5,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { errorIn, leftOut } from "../../shared/task-result.ts";
+import { taskText } from "../../shared/task-text.ts";
 import { endedPhrase, type TeamCase } from "../../shared/team.ts";
 import type { ClosedTrade } from "../analysis/performance/closed-trades.ts";
 import { exact } from "../analysis/sum.ts";
@@ -221,8 +222,7 @@ export function taskRow(
   const state = result && ended === "cancelled" ? `${result}, ${ct("jadwal dibatalkan")}` : (result ?? ended);
   const paused = state === "paused" ? standsBy(data.paused_by, data.paused_client) : undefined;
   const ender = ended === "cancelled" ? standsBy(data.ended_by, data.ended_client) : paused;
-  const what = data.routine === undefined ? data.prompt : t("Putar rutinitas {name}", { name: data.routine });
-  return { id, kind: ct("tugas terjadwal"), what, status: state, ender, by, client };
+  return { id, kind: ct("tugas terjadwal"), what: taskText(data), status: state, ender, by, client };
 }
 
 /**

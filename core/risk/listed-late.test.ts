@@ -124,7 +124,7 @@ test("the limits count what was sent or has filled also while the terminal doesn
     const asked = { symbol: "XAUUSD", side: "BUY", type: "market", volume: 0.01, sl: 1960, ...order } as const;
     return (await guard.confirm((await guard.previewOpen(asked)).confirm_token)).result.order!;
   };
-  const room = async () => [(await guard.status()).assistant_entries_left, await leftAtStops(guard)];
+  const room = async () => [(await guard.status()).assistant_entries_left, (await leftAtStops(guard))?.left];
   const list = holdBack(terminal);
   const first = await send({});
   await expect.poll(room).toEqual([0, 60]);

@@ -276,10 +276,13 @@ export async function widenedStopWarnings(
 }
 
 /**
- * What the day's limit leaves for an order like `one` to lose at its stop, once all other stops are hit, in USD: its commission
- * takes its part. Nothing without a limit, or where it can't be told.
+ * What the day's limit leaves once all stops are hit, in USD; `part` of that an order like `one` may lose at its own stop, since
+ * its commission takes the rest. Nothing without a limit, or where it can't be told.
  */
-export async function leftAtStops(guard: TradeGuard, one?: AtStop): Promise<number | undefined> {
+export async function leftAtStops(
+  guard: TradeGuard,
+  one?: AtStop,
+): Promise<{ left: number; part: number } | undefined> {
   const most = guard.limits.max_daily_loss_usd;
   if (most === null) return undefined;
   const [entries, { server_time, currency }] = await Promise.all([
@@ -290,8 +293,8 @@ export async function leftAtStops(guard: TradeGuard, one?: AtStop): Promise<numb
   const loss = await lossAtStops(guard, currency, day, entries, one && { ...one, loss: 0, volume: 0 });
   if (loss === undefined) return undefined;
   const cost = one ? commissionAt(day, one) : 0;
-  const share = (one && one.loss / (one.loss + cost)) || 1;
-  return Math.max(0, fixed((most - loss) * share, 2));
+  const part = (one && one.loss / (one.loss + cost)) || 1;
+  return { left: Math.max(0, fixed(most - loss, 2)), part };
 }
 
 /** Of the whole day, in USD. What has no stop is counted to where the price then is, though never as a gain. */

@@ -92,11 +92,11 @@ export class TeamDesk {
       const { server_time } = await broker.getAccount();
       const { problems: newsPause } = await aroundNews(guard, info, server_time);
       const perLot = atStop(info, budget.account.currency, worstEntry(plan), plan.sl, 1);
-      const left = await leftAtStops(guard, perLot);
+      const atStops = await leftAtStops(guard, perLot);
       const units = unitsPerUsd(budget.account.currency);
       const said = [writtenOf(one)];
       const asked = await sizeAsked({ broker, guard }, said, budget.account, info);
-      const facts = { asked, info, allowed, budget, leftAtStops: left, positions, news, newsPause, unitsPerUsd: units };
+      const facts = { asked, info, allowed, budget, atStops, positions, news, newsPause, unitsPerUsd: units };
       move(setRiskChecks({ ...riskFigures(plan, facts), left: whyLeft(guard, said, { symbol, side: plan.side }) }));
     });
   }

@@ -22,8 +22,11 @@ interface RiskFacts {
   budget: RiskBudget;
   /** What the case's request says of the size. */
   asked?: AskedSize;
-  /** Of the day's loss limit, in USD, once the stops of all that is open or waits are hit; none without a limit. */
-  leftAtStops: number | undefined;
+  /**
+   * Of the day's loss limit, in USD, once the stops of all that is open or waits are hit, and the `part` of it that the plan may
+   * lose at its own stop beside its commission; none without a limit.
+   */
+  atStops: { left: number; part: number } | undefined;
   positions: readonly Position[];
   /** Of the account's currency; none when it can't be converted. */
   unitsPerUsd: number | undefined;
@@ -83,11 +86,11 @@ function askedCheck(
 }
 
 /** Without `unitsPerUsd`, the user's limits in US dollars are left to the gate. */
-type SizeFacts = Pick<RiskFacts, "info" | "budget"> & Partial<Pick<RiskFacts, "leftAtStops" | "unitsPerUsd">>;
+type SizeFacts = Pick<RiskFacts, "info" | "budget"> & Partial<Pick<RiskFacts, "atStops" | "unitsPerUsd">>;
 
 /** `lot` is 0 when the risk can't pay for the smallest lot on every target; `planned` knows none of the user's limits. */
 export function sizeOf(plan: TeamPlan, facts: SizeFacts) {
-  const { info, budget, unitsPerUsd } = facts;
+  const { info, budget, unitsPerUsd, atStops } = facts;
   const { volume_min, volume_max, volume_step } = info;
   const perPrice = moneyPerPriceAt(plan.sl, info, budget.account.currency);
   const lossPerLot = perPrice * lostDistance(Math.abs(worstEntry(plan) - plan.sl), info);
@@ -98,8 +101,10 @@ export function sizeOf(plan: TeamPlan, facts: SizeFacts) {
   const caps = { trade: budget.max_risk_per_trade_usd, day: dayLeft(facts) };
   for (const limit of ["trade", "day"] as const) {
     const usd = caps[limit];
-    if (usd === null || !unitsPerUsd || usd * unitsPerUsd >= money) continue;
-    money = usd * unitsPerUsd;
+    if (usd === null || !unitsPerUsd) continue;
+    const most = usd * unitsPerUsd * (limit === "day" ? (atStops?.part ?? 1) : 1);
+    if (most >= money) continue;
+    money = most;
     tighter = { limit, usd };
   }
   const wanted = lotsFor(money);
@@ -110,9 +115,9 @@ export function sizeOf(plan: TeamPlan, facts: SizeFacts) {
 }
 
 /** What may still be lost today: the stops of what is open may take a part of it. */
-function dayLeft({ budget, leftAtStops = Number.POSITIVE_INFINITY }: SizeFacts): number | null {
+function dayLeft({ budget, atStops }: SizeFacts): number | null {
   const { left_usd: left } = budget.daily_loss;
-  return left === null ? null : Math.min(left, leftAtStops);
+  return left === null ? null : Math.min(left, atStops?.left ?? left);
 }
 
 function limitChecks(facts: RiskFacts, n: number): RiskCheck[] {

@@ -46,7 +46,9 @@ function whyUnwanted(books: Books, finding: WatchFinding, { guard }: TradingAcco
     );
   }
   const n = limitReached(books, watch, guard.mode);
-  return n ? ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai.", { n }) : undefined;
+  return n
+    ? ct("Batas {n} peluang sehari untuk pantauan ini sudah tercapai. Hari baru mulai pukul 00.00 WIB.", { n })
+    : undefined;
 }
 
 /**

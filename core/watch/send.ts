@@ -68,7 +68,9 @@ export function sender(
 
 export function dayIsFull(job: Job, watch: Watch): Ending | undefined {
   const n = limitReached(job, watch, job.guard.mode);
-  return n ? skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai.", { n })) : undefined;
+  return n
+    ? skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai. Hari baru mulai pukul 00.00 WIB.", { n }))
+    : undefined;
 }
 
 /** Throws when the prices or the account can't be read. */

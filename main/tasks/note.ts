@@ -1,11 +1,11 @@
 import { t } from "../../shared/i18n/t.ts";
+import { taskText } from "../../shared/task-text.ts";
 import type { DesktopNote } from "../notices/notifier.ts";
 import type { TaskRow } from "./outcome.ts";
 
 const MAX_NOTE = 300;
 
-/** Only a task for an AI has a prompt. */
-export const workOf = ({ data }: TaskRow): string => data.prompt || data.routine || data.team?.symbol || "";
+export const workOf = ({ data }: TaskRow): string => taskText(data);
 
 export const titleOf = ({ id }: TaskRow, account: string | null | undefined): string =>
   account ? t("Tugas terjadwal #{id} untuk akun {account}", { id, account }) : t("Tugas terjadwal #{id}", { id });

@@ -140,7 +140,7 @@ test("a task works for its own account, by the name that tools take, and for non
     Array(2).fill(["missed", "skipped: its account was removed"]),
   );
   expect(notes).toHaveLength(3);
-  expect(notes[1]).toContain(": Morning");
+  expect(notes[1]).toContain(": Putar rutinitas Morning");
   expect(notes[2]).toContain("#4 untuk akun practice");
 });
 
@@ -633,7 +633,7 @@ test("a routine waits until its account is on the screen, also where its user le
   now += 31 * MINUTE;
   tasks.run();
   expect(notes).toEqual([
-    expect.stringContaining("Beralih ke akunnya agar berjalan: Morning"),
+    expect.stringContaining("Beralih ke akunnya agar berjalan: Putar rutinitas Morning"),
     expect.stringContaining("Terlewat: layar menampilkan akun lain"),
   ]);
   expect(get(id).data.last_result).toBe("missed: the app window showed another account at its time");

@@ -2,9 +2,10 @@ import type { ReactNode } from "react";
 import { equityState, type MarginFigures, type MarginState, marginState } from "../../core/analysis/margin-state.ts";
 import { type Phrase, t } from "../../shared/i18n/t.ts";
 import { type AccountFigures, useAccount, useApp } from "../base/app-context.ts";
-import { formatNumber, formatSigned, formatWithUnit, weekdayClock } from "../base/format.ts";
+import { formatNumber, formatSigned, formatWithUnit } from "../base/format.ts";
 import { Tip } from "../base/widgets/tip.tsx";
 import { freeMarginState, toUsdAmount } from "./account.ts";
+import { countedSince } from "./counted-since.ts";
 import "./figures.css";
 
 /** Gain and loss by sign, arrow and word; colour only repeats it. */
@@ -30,13 +31,7 @@ export function Amount({ value, currency }: { value: number; currency?: string }
   );
 }
 
-/** The days and weeks of closed results don't begin at every reader's own midnight: where they don't, this tells when. */
-export function CountedSince({ start }: { start: number | undefined }) {
-  if (start === undefined || isMidnight(new Date(start))) return null;
-  return <>{t("sejak {time}", { time: weekdayClock(start) })}</>;
-}
-
-const isMidnight = (time: Date) => time.getHours() === 0 && time.getMinutes() === 0;
+export const CountedSince = ({ start }: { start: number | undefined }) => start !== undefined && countedSince(start);
 
 /** What an amount of the active account is in dollars; nothing for an account in dollars, or without a rate. */
 export function UsdNote({ value, signed = false }: { value: number | null | undefined; signed?: boolean }) {

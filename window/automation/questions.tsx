@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { failed } from "../../shared/result.ts";
+import { taskText } from "../../shared/task-text.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { AccountLine } from "../account/widgets.tsx";
 import { windowApi } from "../base/api.ts";
@@ -17,7 +18,7 @@ import { ErrorText } from "../base/widgets/error-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { openTerminalForTask } from "../terminal/open-for-task.ts";
 import { startMark } from "./start-mark.ts";
-import { type Task, taskText } from "./texts.ts";
+import type { Task } from "./texts.ts";
 
 /** What a task has started that doesn't end with it. */
 export type GoesOn = NonNullable<ToolAnswer<"cancel_automation">["goes_on"]>;

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { outsideAi } from "../../shared/outside-ai.ts";
 import { isFor } from "../../shared/refusals/refusals.ts";
 import { failed, type IpcResult } from "../../shared/result.ts";
+import { taskText } from "../../shared/task-text.ts";
 import { accountName } from "../account/account.ts";
 import { isSkippedInPause } from "../account/armed.ts";
 import { useAsShown, useHideAccountNumbers } from "../account/hidden-numbers.ts";
@@ -60,7 +61,6 @@ import {
   taskScheduleLine,
   taskSkipNote,
   taskStatus,
-  taskText,
   waitsFor,
 } from "./texts.ts";
 

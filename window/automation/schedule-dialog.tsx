@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../shared/i18n/t.ts";
 import { wantsNoOrder } from "../../shared/no-order.ts";
 import { failed } from "../../shared/result.ts";
+import { taskText } from "../../shared/task-text.ts";
 import { AccountLine } from "../account/widgets.tsx";
 import { callTool } from "../base/data/call-tool.ts";
 import { type Edits, isOvertaken, NO_EDITS, overtakenText, withTyped } from "../base/state/edits.ts";
@@ -20,7 +21,7 @@ import { OrdersWait } from "../team/orders-wait.tsx";
 import { modeOptions } from "../team/texts.ts";
 import { WordsHeeded } from "../team/words-heeded.tsx";
 import { startMark } from "./start-mark.ts";
-import { type Task, taskText } from "./texts.ts";
+import type { Task } from "./texts.ts";
 
 type TaskForm = EditableSchedule & Partial<Pick<NonNullable<Task["team"]>, "mode">>;
 

@@ -5,6 +5,7 @@ import { failed } from "../../shared/result.ts";
 import { type Armed, armedText, type KeptByExpert, type WhileAway } from "../account/armed.ts";
 import { Elsewhere } from "../account/elsewhere.tsx";
 import { TerminalBlock } from "../account/terminal-block.tsx";
+import { UnkeptPause } from "../account/unkept-pause.tsx";
 import { useAiRuns } from "../ai/use-ai-runs.ts";
 import { opensTeamCase } from "../alerts/records.ts";
 import { priceAlerts } from "../alerts/store.ts";
@@ -303,6 +304,8 @@ function Automations() {
       {error && <ErrorText>{error}</ErrorText>}
       <UnreachedOrders />
       {anyWaits && !isToldInRows && <TerminalBlock />}
+      {/* The watches' own cards say so. */}
+      {table && anyWaits && <UnkeptPause />}
       <Elsewhere armed={elsewhere} />
       {/* Where the table is empty, what stands in its place leads to the watches. */}
       {table && here && <BesidesTable {...here} onWatches={rows.all.length > 0 ? () => setTab("pt") : undefined} />}

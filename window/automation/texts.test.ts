@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { CUT_SHORT } from "../../core/automation/records.ts";
 import { setLang } from "../../shared/i18n/t.ts";
 import { because } from "../../shared/refusals/refusals.ts";
+import { taskText } from "../../shared/task-text.ts";
 import {
   type Conditional,
   canReschedule,
@@ -20,7 +21,6 @@ import {
   type Task,
   taskSkipNote,
   taskStatus,
-  taskText,
   waitsFor,
 } from "./texts.ts";
 

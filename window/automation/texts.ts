@@ -250,11 +250,6 @@ export function runNowQuestion(
 export const canReschedule = (task: Pick<Task, "status" | "schedule">): boolean =>
   task.status === "paused" ? runsOnce(task) : task.status === "pending" && task.schedule !== null;
 
-export function taskText({ routine, team, prompt }: Task): string {
-  if (team) return `${t("Tim Trading AI")}, ${team.symbol}: ${team.request}`;
-  return routine === undefined ? prompt : t("Putar rutinitas {name}", { name: routine });
-}
-
 export const taskScheduleLine = ({ schedule, team }: Task): string =>
   joined(
     ". ",

@@ -41,7 +41,7 @@ import {
 } from "./own-limits.ts";
 import { limitNames, riskErrorText } from "./risk-form.ts";
 import { SettingsQuestion } from "./section.tsx";
-import { LimitsSaved, OldLimits, useOldLimits } from "./unreached-orders.tsx";
+import { LimitsSaved, OldLimits, Unkept, useOldLimits } from "./unreached-orders.tsx";
 import { useLeft } from "./use-left.ts";
 import { useSettings } from "./use-settings.ts";
 
@@ -197,6 +197,7 @@ export function AccountForm({ a, isActive }: { a: AccountView; isActive: boolean
           <span className="warn">{t("Perubahan ini belum disimpan dan belum berlaku.")}</span>
         )}
         {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+        <Unkept account={a.key} />
       </div>
       {(!outcome || outcome.error) && <OldLimits old={old} />}
     </form>

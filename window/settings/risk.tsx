@@ -7,7 +7,6 @@ import { useOwnMoney } from "../account/own-money.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
-import { remarkTexts } from "../base/errors.ts";
 import { numberText, typedNumber } from "../base/numbers.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -38,7 +37,7 @@ import {
   withTyped,
 } from "./risk-form.ts";
 import { SettingsQuestion, SettingsSection } from "./section.tsx";
-import { LimitsSaved, OldLimits, type OwnKept, useOldLimits } from "./unreached-orders.tsx";
+import { LimitsSaved, OldLimits, type OwnKept, Unkept, useOldLimits } from "./unreached-orders.tsx";
 import { useAccountRisk } from "./use-account-risk.ts";
 import { useLeft } from "./use-left.ts";
 import { useSettings } from "./use-settings.ts";
@@ -190,7 +189,6 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
           "Bila harga memburuk lebih dari deviasi ini sejak Anda mengklik, order tidak dikirim. Sejak order berangkat dari MT5, brokerlah yang menjaganya. Di harga dengan dua desimal, 100 point adalah 1,00.",
         )}
       </p>
-      <Unkept />
       <AllowedSymbols
         saved={limits.allowed_symbols}
         chosen={form.symbols}
@@ -235,6 +233,7 @@ function LimitsForm({ limits, own, onSaved }: LimitsFormProps) {
           <span className="warn">{t("Batas yang lama hilang: order baru menunggu sampai Anda menyimpan ini.")}</span>
         )}
         {outcome?.error && <ErrorText>{outcome.error}</ErrorText>}
+        <Unkept />
       </div>
       {(!outcome || outcome.error) && <OldLimits old={old} />}
     </form>
@@ -282,17 +281,6 @@ function OwnLimit({ field, limit = null }: { field: string; limit?: number | nul
       {t("Akun aktif punya batas sendiri: {text}", { text })}
     </a>
   );
-}
-
-/** What can't be kept of the saved limits on the active account. */
-function Unkept() {
-  const { connected } = useApp();
-  const { data } = useTool("get_risk_budget", undefined, 5000, connected);
-  return remarkTexts(data?.warnings ?? [], data?.why).map((warning) => (
-    <p key={warning} className="warn">
-      {warning}
-    </p>
-  ));
 }
 
 interface TradingHoursProps {

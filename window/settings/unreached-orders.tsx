@@ -3,6 +3,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { useNameByKey } from "../account/name-elsewhere.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool, useToolForEach } from "../base/data/use-tool.ts";
+import { remarkTexts } from "../base/errors.ts";
 import { ErrorText } from "../base/widgets/error-text.tsx";
 import { useSettings } from "./use-settings.ts";
 
@@ -25,6 +26,21 @@ function useWaiting(account: string | undefined): boolean {
   const asked = useApp().accounts.filter(({ key }) => !account || key === account);
   const listed = useToolForEach("get_pending_orders", asked, ARMED_MS);
   return asked.some(({ key, last }) => (listed.get(key)?.orders.length ?? last?.orders ?? 0) > 0);
+}
+
+/** What can't be kept of the saved limits, on this account or the active one. */
+export function Unkept({ account }: { account?: string }) {
+  const { limitSaves } = useSettings();
+  const { accounts, active } = useApp();
+  const isOnline = accounts.some(({ key, online }) => online && key === (account ?? active?.key));
+  const { data, refresh } = useTool("get_risk_budget", { account }, 5000, isOnline);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again after each save of limits
+  useEffect(refresh, [limitSaves]);
+  return remarkTexts(data?.warnings ?? [], data?.why).map((warning) => (
+    <span key={warning} className="warn">
+      {warning}
+    </span>
+  ));
 }
 
 /** The active account has its own in place of some default limits that were changed. */

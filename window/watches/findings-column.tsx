@@ -7,7 +7,7 @@ import { FindingCard } from "./finding-card.tsx";
 import { cardsAndLines } from "./history.ts";
 import { HistoryLine } from "./history-line.tsx";
 import { WatchRounds } from "./rounds.tsx";
-import { usageText } from "./texts.ts";
+import { todaySince, usageText } from "./texts.ts";
 
 export interface ColumnProps {
   board: WatchBoardData;
@@ -22,6 +22,7 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
   const begun = findings.filter(isBeingCorrected).map(({ id }) => id);
   const { cards, lines } = cardsAndLines(board, [...view.corrected, ...begun], now);
   const busy = view.running > 0;
+  const since = todaySince();
   const waiting = findings.filter(({ status }) => status === "waiting").length;
   const entries = watches.reduce((sum, watch) => sum + watch.today.sent, 0);
   return (
@@ -29,7 +30,9 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
       <header className="watch-head">
         <h3>{t("Peluang{@findings}")}</h3>
         <small>
-          {waiting > 0 ? t("{n} menunggu keputusan Anda", { n: waiting }) : t("hari ini {n} entry", { n: entries })}
+          {waiting > 0
+            ? t("{n} menunggu keputusan Anda", { n: waiting })
+            : joined(" ", t("hari ini {n} entry", { n: entries }), since)}
         </small>
       </header>
       {cards.length + lines.length === 0 && (
@@ -58,7 +61,7 @@ export function FindingsColumn({ board, view, commands, now }: ColumnProps) {
         </ul>
       )}
       <header className="watch-head watch-rounds-head">
-        <h3>{t("Pemeriksaan hari ini")}</h3>
+        <h3>{joined(" ", t("Pemeriksaan hari ini"), since)}</h3>
         <small>
           {joined(
             ", ",

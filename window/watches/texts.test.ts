@@ -3,7 +3,17 @@ import { setLang } from "../../shared/i18n/t.ts";
 import { givenPriceText } from "../base/format.ts";
 import { madeUpBoard } from "../dev/watch-data.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { costText, dayAndClockText, findingStatusText, priceText, rewardText, rText, sizingText } from "./texts.ts";
+import {
+  costText,
+  dayAndClockText,
+  dayBeginsText,
+  findingStatusText,
+  priceText,
+  rewardText,
+  rText,
+  sizingText,
+  todaySince,
+} from "./texts.ts";
 
 beforeEach(() => setLang("id"));
 afterEach(() => {
@@ -59,4 +69,13 @@ test.each([
   const [finding] = madeUpBoard(1, 1, 0).findings;
   const handed = { ...finding, status: "handed", team: { ...team, mode: "advisor", sending: false, ...more } } as const;
   expect(findingStatusText(handed).split("peluang #3: ")[1]).toBe(text);
+});
+
+test.each([
+  ["Asia/Jakarta", "", "Hari baru mulai pukul 00.00 WIB."],
+  ["Europe/London", "sejak 17.00", "Hari baru mulai pukul 00.00 WIB (17.00 di komputer ini)."],
+])("whoever lives in %s reads when the day of a watch's limit begins", (zone, since, begins) => {
+  vi.stubEnv("TZ", zone);
+  vi.useFakeTimers({ now: new Date("2027-01-04T17:30:00Z"), toFake: ["Date"] });
+  expect([todaySince(), dayBeginsText()]).toEqual([since, begins]);
 });

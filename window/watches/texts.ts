@@ -2,6 +2,8 @@ import type { WatchBoardFinding, WatchBoardRound, WatchBoardWatch } from "../../
 import { locale, type Phrase, t } from "../../shared/i18n/t.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import type { TicketOutcome, WatchConfig, WatchSizing } from "../../shared/watch.ts";
+import { wibDayStart } from "../../shared/wib.ts";
+import { countedSince } from "../account/counted-since.ts";
 import {
   dayClockText,
   decimalsOf,
@@ -25,6 +27,17 @@ export function dayAndClockText(time: string | number, now: number): string {
   const day = new Date(time);
   if (isToday(time, now) || Math.abs(day.getTime() - now) > NAMED_MS) return dayClockText(time, now);
   return `${weekdayLong(day.getDay())} ${localClock(time)}`;
+}
+
+/** Beside what is counted "today": when that began, if it isn't the user's own day. */
+export const todaySince = (): string => countedSince(wibDayStart(Date.now()));
+
+/** When the day of a watch's limit begins. Not every user's own day does then. */
+export function dayBeginsText(): string {
+  const begun = wibDayStart(Date.now());
+  return new Date(begun).getHours() === 0
+    ? t("Hari baru mulai pukul 00.00 WIB.")
+    : t("Hari baru mulai pukul 00.00 WIB ({time} di komputer ini).", { time: localClock(begun) });
 }
 
 export const sideText = (side: WatchBoardFinding["side"]): string => side.toUpperCase();

@@ -4,6 +4,7 @@ import { t } from "../../shared/i18n/t.ts";
 import { outsideAiOf } from "../../shared/outside-ai.ts";
 import { entryNow } from "../../shared/watch.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
+import { UnkeptPause } from "../account/unkept-pause.tsx";
 import { localClock, lotText } from "../base/format.ts";
 import { joined } from "../base/joined.ts";
 import { AI_DENY } from "../base/widgets/ai-marks.ts";
@@ -15,7 +16,7 @@ import { type BoardCommands, onlyLooksText, sendsReal } from "./commands.ts";
 import { Learned } from "./learned.tsx";
 import { exceeds } from "./lot-limit.ts";
 import { watchScheduleText } from "./schedule-text.ts";
-import { dayAndClockText, nettingText, offText, sizingText, teamHoldsText, usageText } from "./texts.ts";
+import { dayAndClockText, nettingText, offText, sizingText, teamHoldsText, todaySince, usageText } from "./texts.ts";
 import { writtenByAi } from "./written-by-ai.ts";
 import "./watch-card.css";
 
@@ -65,6 +66,7 @@ export const WatchCard = memo(function WatchCard(props: WatchCardProps) {
         <p>{watchScheduleText(config)}</p>
         <EntryLine {...props} />
         <SizeHeld held={watch.size_held} />
+        {enabled && entryNow(watch) !== "ask" && <UnkeptPause />}
       </div>
       <StateLine {...props} />
       <StuckLine {...props} />
@@ -125,6 +127,7 @@ function SwitchQuestion({ watch, real, netting, commands }: WatchCardProps) {
           </p>
         )}
         {netting && <p>{nettingText(watch.config.entry)}</p>}
+        {entryNow(watch) !== "ask" && <UnkeptPause />}
         <p>
           {t(
             isReal
@@ -162,7 +165,7 @@ function EntryLine({ watch, maxLot }: WatchCardProps) {
       {(entry !== "ask" || most !== null) && (
         <>
           {`, ${most === null ? unlimited : t("Anda batasi {n} sehari", { n: most })}`}
-          {`, ${t("hari ini {n}", { n: today.entries })}`}
+          {`, ${joined(" ", t("hari ini {n}", { n: today.entries }), todaySince())}`}
         </>
       )}
       {entry !== "team" && (
@@ -210,7 +213,7 @@ function CostLine({ watch, now }: WatchCardProps) {
   });
   return (
     <p className="watch-entry">
-      {`${joined(", ", rounds, usageText(today))}. `}
+      {`${joined(" ", joined(", ", rounds, usageText(today)), todaySince())}. `}
       <b className="watch-next">
         {next_at
           ? t("Berikutnya {time}", { time: dayAndClockText(next_at, now) })

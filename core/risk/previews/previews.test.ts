@@ -228,7 +228,7 @@ test("the day loses the commission of a new order as well, and that of closing w
   expect([loss_if_sl, commission]).toEqual([-25, 3]);
   expect(why).toContainEqual({ code: "day_loss_at_stops", facts });
   const perLot = { info: paper.symbols.get("XAUUSD")!, sl: 1998, loss: 270, volume: 1 };
-  expect(await leftAtStops(guard, perLot)).toBe(25.2);
+  expect(await leftAtStops(guard, perLot)).toEqual({ left: 28, part: 0.9 });
 });
 
 test.each([

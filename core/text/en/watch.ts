@@ -8,7 +8,8 @@ export const watch = {
   "Masa berlaku peluang ini sudah habis.": "This finding is no longer valid.",
   "Saat putaran ini dimulai, order {side} {symbol} dari putaran sebelumnya belum selesai dikirim. Agar tidak dobel, yang ini tidak dikirim.":
     "When this round began, an earlier round's {side} order of {symbol} was still being sent. To avoid doubling it, this one was not sent.",
-  "Batas {n} entry sehari untuk pantauan ini sudah tercapai.": "This watch's limit of {n} entr{+ies} a day is reached.",
+  "Batas {n} entry sehari untuk pantauan ini sudah tercapai. Hari baru mulai pukul 00.00 WIB.":
+    "This watch's limit of {n} entr{+ies} a day is reached. A new day begins at 00:00 WIB.",
   "Tanpa stop loss, lot tidak bisa dihitung dari persen risiko. Pakai lot tetap di pengaturan pantauan.":
     "Without a stop loss a lot cannot be sized from a risk percent. Use a fixed lot in the watch settings.",
   "Harga sudah menyentuh SL peluang ini ({sl}).": "The price has already reached this setup's stop loss ({sl}).",
@@ -67,8 +68,8 @@ export const watch = {
   "Dalam 24 jam terakhir Anda menolak peluang serupa dari pantauan ini. Buka sendiri di Tim bila kini cocok.":
     "Within the last 24 hours you said no to a finding like this one of this watch. Open it in the team yourself if it fits now.",
   "Tim Trading AI tidak tersedia di sini.": "The AI Trading Team is not available here.",
-  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai.":
-    "This watch's limit of {n} finding{+s} a day is reached.",
+  "Batas {n} peluang sehari untuk pantauan ini sudah tercapai. Hari baru mulai pukul 00.00 WIB.":
+    "This watch's limit of {n} finding{+s} a day is reached. A new day begins at 00:00 WIB.",
   "entry {v}": "entry {v}",
   'Pantau "{name}" menemukan {order} {symbol} ({tf}): {levels}. Periksa ulang dan eksekusi bila layak. Alasan:':
     'Watcher "{name}" found {order} {symbol} ({tf}): {levels}. Check it again and execute if it holds. Reason:',

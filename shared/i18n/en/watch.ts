@@ -301,6 +301,9 @@ export const watch = {
   "Batas entry sehari": "Entries a day",
   "Geser stop loss ke arah untung, tutup lebih awal, ubah atau batalkan order. Hanya yang dibuka pantauan ini.":
     "Move the stop loss towards profit, close early, change or cancel orders. Only what this watch opened.",
+  "Hari baru mulai pukul 00.00 WIB.": "A new day begins at 00:00 WIB.",
+  "Hari baru mulai pukul 00.00 WIB ({time} di komputer ini).":
+    "A new day begins at 00:00 WIB ({time} on this computer).",
   "Kosong: tanpa batas. Batas risiko akun tetap berlaku.": "Empty: no limit. The account's risk limits still apply.",
   "Lot tetap": "Fixed lot",
   "Lot yang sama di setiap entry, dan tidak melebihi batas lot akun.":

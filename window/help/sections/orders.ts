@@ -174,8 +174,8 @@ export const risiko: WrittenSection = {
       "You can also limit the hours for new orders and the orders per hour, and set a pause around big news. Orders that already wait at the broker can still fill then: cancel those that you do not want.",
     ],
     [
-      "Jeda berita memakai kalender MT5. Selama kalender itu kosong, jedanya tidak dijaga, dan slip serta pengaturannya mengatakan itu: buka tab Calendar di Toolbox MT5 satu kali.",
-      "The news pause goes by MT5's calendar. While that is empty the pause is not kept, and the slip and the settings say so: open the Calendar tab in MT5's Toolbox once.",
+      "Jeda berita memakai kalender MT5. Selama kalender itu kosong, jedanya tidak dijaga, dan slip, pengaturannya, serta Otomasi mengatakan itu: buka tab Calendar di Toolbox MT5 satu kali.",
+      "The news pause goes by MT5's calendar. While that is empty the pause is not kept, and the slip, the settings and Automation say so: open the Calendar tab in MT5's Toolbox once.",
     ],
     [
       "Order pending yang digeser mendekati harga diperiksa seperti order baru. Mengetatkan SL-nya dan membatalkannya selalu bisa, begitu juga menjauhkannya, kecuali rugi di SL-nya jadi melebihi batas risiko.",

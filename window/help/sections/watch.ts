@@ -24,8 +24,8 @@ export const pantau: WrittenSection = {
       "Choose what happens when an opportunity is found: [Entry otomatis] (the default) sends at once, [Tanya saya dulu] waits for you, and [Serahkan ke Tim] has the team check it again. If your criteria want no automatic orders, as in “only tell me”, [Entry otomatis] gives way to [Tanya saya dulu]; you can choose it again.",
     ],
     [
-      "Tentukan [Ukuran tiap entry] dan, sebaiknya, [Batas entry sehari].",
-      "Set the [Ukuran tiap entry] and, better still, [Batas entry sehari].",
+      "Tentukan [Ukuran tiap entry] dan, sebaiknya, [Batas entry sehari]. Harinya dimulai pukul 00.00 WIB.",
+      "Set the [Ukuran tiap entry] and, better still, [Batas entry sehari]. Its day begins at 00:00 WIB (UTC+7).",
     ],
     [
       "Tekan [Mulai pantauan], atau [Simpan dulu] untuk menyimpannya dalam keadaan mati.",

@@ -2,6 +2,7 @@ import { type Phrase, t } from "../../../shared/i18n/t.ts";
 import { noOrderWords } from "../../../shared/no-order.ts";
 import { sizeHeld } from "../../../shared/size-held.ts";
 import { WATCH_ENTRIES, type WatchConfig, type WatchSizing } from "../../../shared/watch.ts";
+import { joined } from "../../base/joined.ts";
 import { Field } from "../../base/widgets/field.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Toggle } from "../../base/widgets/toggle.tsx";
@@ -9,7 +10,7 @@ import { OnlySimulates } from "../../team/only-simulates.tsx";
 import { OrdersWait } from "../../team/orders-wait.tsx";
 import { SizeHeld } from "../../team/size-held.tsx";
 import { WordsHeeded } from "../../team/words-heeded.tsx";
-import { nettingText } from "../texts.ts";
+import { dayBeginsText, nettingText } from "../texts.ts";
 import { entryFields, entryOf, type FormProps, sizeFields, sizeRuleOf } from "./form.ts";
 import { Group } from "./group.tsx";
 import { SizeField, type SizeFieldProps } from "./size-field.tsx";
@@ -81,7 +82,7 @@ export function EntryFields(props: SizeFieldProps) {
         {!team && <SizeField {...props} />}
         <Field
           label={t(team ? "Batas peluang sehari" : "Batas entry sehari")}
-          hint={t("Kosong: tanpa batas. Batas risiko akun tetap berlaku.")}
+          hint={joined(" ", t("Kosong: tanpa batas. Batas risiko akun tetap berlaku."), dayBeginsText())}
         >
           {(control) => (
             <input
