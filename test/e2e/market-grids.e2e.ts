@@ -69,7 +69,7 @@ test("LIVE, by mouse: a grid is dragged, widened, sent, given one stop, and clos
   terminal.setPrice("XAUUSD", start - 0.3 * side, 20);
   await button(panel, "Open the Grid panel").click();
   await panel.getByText("1 of 5 (0.01 lot)").waitFor();
-  await page.locator(".grid-mark", { hasText: "1 filled, 4 waiting" }).waitFor();
+  await page.locator(".grid-mark", { hasText: "1 open, 4 waiting" }).waitFor();
   const stop = Math.round(end - 5 * side);
   await button(panel, "Change SL / TP of all").click();
   await panel.getByLabel("Stop loss").fill(String(stop));

@@ -48,7 +48,7 @@ export function runningGridMarks(grids: readonly RunningGrid[], geo: Plot & Pick
 }
 
 export const runningGridText = (grid: RunningGrid): string =>
-  `${gridTitle(grid)}: ${t("{filled} terisi, {waiting} menunggu", { filled: grid.filled, waiting: grid.waiting })}`;
+  `${gridTitle(grid)}: ${t("{filled} terbuka, {waiting} menunggu", { filled: grid.filled, waiting: grid.waiting })}`;
 
 /** Where the texts of the running grids stand. */
 export const runningGridTexts = (grids: readonly RunningGrid[], geo: Plot & Pick<ChartGeometry, "y">): Area[] =>

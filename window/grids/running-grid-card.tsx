@@ -59,7 +59,7 @@ export function RunningGridCard(props: RunningGridCardProps) {
         <span className="muted">{symbolName}</span>
       </header>
       <dl className="grid-figures">
-        <dt>{t("Terisi")}</dt>
+        <dt>{t("Terbuka")}</dt>
         <dd>
           {t("{n} dari {total}", { n: filled, total: orderCount(grid) + dropped })}
           {filled > 0 && ` (${lotText(grid.volume_filled)} lot)`}

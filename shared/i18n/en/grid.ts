@@ -4,7 +4,8 @@ export const grid = {
   "Tarik di chart dari harga order pertama ke order terakhir. Di bawah harga menjadi Buy Limit, di atas harga Sell Limit; jenis, jumlah order, dan lot bisa diubah di kartunya.":
     "Drag on the chart from the first order's price to the last one's. Below the price it becomes Buy Limit, above it Sell Limit; the kind, number of orders and lot can be changed on its card.",
   "Grid {time}": "Grid {time}",
-  "{filled} terisi, {waiting} menunggu": "{filled} filled, {waiting} waiting",
+  Terbuka: "Open",
+  "{filled} terbuka, {waiting} menunggu": "{filled} open, {waiting} waiting",
   "Order pertama grid": "First order of the grid",
   "Order terakhir grid": "Last order of the grid",
   "Tarik untuk menggeser atau melebarkan grid": "Drag to move or widen the grid",
