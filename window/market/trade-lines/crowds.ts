@@ -22,7 +22,7 @@ function lotsOfAll(members: readonly TradeLine[]): string {
   const open = members.filter(({ kind }) => kind === "entry");
   const pending = members.filter(({ kind }) => kind === "pending");
   if (open.length === 0 || pending.length === 0) return lotsBySide(members);
-  return t("{filled} terisi, {waiting} menunggu", { filled: lotsBySide(open), waiting: lotsBySide(pending) });
+  return t("{filled} terbuka, {waiting} menunggu", { filled: lotsBySide(open), waiting: lotsBySide(pending) });
 }
 
 function crowdLine(lines: readonly TradeLine[], members: readonly TradeLine[]): TradeLine {
