@@ -12,6 +12,7 @@ import {
   claimOldRows,
   keepFigures,
   meetAccount,
+  noteKind,
   noteRead,
   readCutOff,
   recordAiChange,
@@ -140,7 +141,14 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
   const accounts = new Map<string, TradingAccount>();
 
   function makeAccount(key: string): TradingAccount {
-    const broker = new Mt5BridgeBroker(bridge, key, (...read) => noteRead(rt, key, ...read));
+    const broker = new Mt5BridgeBroker(
+      bridge,
+      key,
+      (...read) => noteRead(rt, key, ...read),
+      (...kind) => noteKind(rt, key, ...kind),
+    );
+    const netting = book.isNetting(key);
+    if (netting !== undefined) broker.wasNetting(netting);
     for (const { first, now, apart } of stores.audit.owed.renumbered(key)) if (!apart) broker.renumbered(first, now);
     for (const order of stores.audit.knownTickets(key)) broker.opened(order);
     const guard = new TradeGuard(broker, limitsFor(risk, key), stores.audit, {

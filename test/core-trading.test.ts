@@ -167,16 +167,18 @@ describe("on a netting account of which the expert doesn't tell", () => {
 
   test("the events know who has added to a position", async () => {
     await withPosition();
-    await core.call("quick_order", buy);
+    await confirm(await previewed());
     const owns = async () =>
       (await core.call("get_events", { kind: "deal" })).events.map(({ data }: { data: { own?: boolean } }) => data.own);
     await expect.poll(owns).toEqual([true, undefined]);
+    const told = async () => (await core.call("get_events", { kind: "warning" })).events;
+    await expect.poll(told).toMatchObject([{ data: { why: [{ code: "netting_shown" }] } }]);
   });
 
   test("an order that has reduced a position still shows it after a new start", async () => {
     const sell = { ...buy, side: "SELL" } as const;
     await withPosition();
-    await core.call("quick_order", sell);
+    await confirm(await previewed(sell));
     await core.stop();
     const terminal = await withPosition(core.folder);
     // The same order, as its broker lists it.
@@ -184,6 +186,19 @@ describe("on a netting account of which the expert doesn't tell", () => {
     await core.call("get_trade_history", { days: 1 });
     await expect(core.call("quick_order", buy)).rejects.toThrow("this is a netting account");
   });
+});
+
+test("a hedging account that two positions have shown is still known after a new start", async () => {
+  const options = { netting: false, ea: "1.26" };
+  core = await startCore();
+  const terminal = await core.terminal(options);
+  for (const side of ["BUY", "SELL"] as const) terminal.open({ ...buy, side });
+  await core.call("get_positions");
+  await core.stop();
+  core = await startCore({ folder: core.folder });
+  (await core.terminal(options)).open({ ...buy, side: "BUY" });
+  const { why } = await core.call("preview_order", buy);
+  expect(why).not.toContainEqual(expect.objectContaining({ code: "netting_untold" }));
 });
 
 test("the events tell which AI has opened or closed a position, whoever has sent it, and what its user has closed", async () => {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { refuse } from "../../shared/refusals/refusals.ts";
 import type { AccountKind, AccountSnapshot } from "../../shared/status.ts";
-import { type Db, openDb, sql, tx } from "../store/db.ts";
+import { addColumns, type Db, openDb, sql, tx } from "../store/db.ts";
 import { readJson } from "../store/json.ts";
 
 const ACCOUNT_COLORS = 10;
@@ -30,7 +30,7 @@ export interface KnownAccount {
   last: AccountSnapshot | null;
 }
 
-type AccountRow = Omit<KnownAccount, "kind" | "demo" | "last"> & { snapshot: string | null };
+type AccountRow = Omit<KnownAccount, "kind" | "demo" | "last"> & { snapshot: string | null; netting: number | null };
 
 const snapshotSchema: z.ZodType<AccountSnapshot> = z.object({
   name: z.string(),
@@ -89,6 +89,7 @@ export class AccountBook {
       last_seen TEXT NOT NULL,
       snapshot TEXT
     )`);
+    addColumns(this.#db, "accounts", { netting: "INTEGER" });
     // What each account was ever called, in small letters: whoever has read a name may go on with it much later.
     this.#db.exec(`CREATE TABLE IF NOT EXISTS account_names (
       id INTEGER PRIMARY KEY,
@@ -106,6 +107,16 @@ export class AccountBook {
   get(key: string): KnownAccount | undefined {
     const row = sql<AccountRow>(this.#db, "SELECT * FROM accounts WHERE key = ?").get(key);
     return row && toAccount(row);
+  }
+
+  /** Nothing while that isn't known: not every expert tells it. */
+  isNetting(key: string): boolean | undefined {
+    const row = sql<AccountRow>(this.#db, "SELECT netting FROM accounts WHERE key = ?").get(key);
+    return typeof row?.netting === "number" ? row.netting === 1 : undefined;
+  }
+
+  noteNetting(key: string, netting: boolean): void {
+    sql(this.#db, "UPDATE accounts SET netting = ? WHERE key = ?").run(netting ? 1 : 0, key);
   }
 
   /** The account's name as tools take it for their input "account": not by one that an AI may know as another's. */
@@ -272,7 +283,7 @@ export class AccountBook {
 const nameIn = (text: string, name: string): string | undefined =>
   new RegExp(`(?<![\\p{L}\\p{N}])${name.replaceAll(".", "\\.")}(?![\\p{L}\\p{N}])`, "iu").exec(text)?.[0];
 
-function toAccount({ snapshot, ...row }: AccountRow): KnownAccount {
+function toAccount({ snapshot, netting: _, ...row }: AccountRow): KnownAccount {
   const last = readJson<AccountSnapshot | null>(snapshotSchema, snapshot, null);
   const mode = last?.trade_mode;
   const kind = mode === "real" || mode === "demo" || mode === "contest" ? mode : null;

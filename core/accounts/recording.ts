@@ -156,6 +156,21 @@ export function noteRead(
   }
 }
 
+/**
+ * Keeps whether it is a netting account. If only its orders have shown that, they have changed what was open, perhaps as they
+ * filled with nobody there.
+ */
+export function noteKind({ accounts, book, log }: Runtime, account: string, netting: boolean, hasShown: boolean): void {
+  try {
+    book.noteNetting(account, netting);
+  } catch (error) {
+    log(`could not note whether it is a netting account (${account}):`, errorText(error));
+  }
+  if (!netting || !hasShown) return;
+  const why = [because("netting_shown")];
+  accounts.get(account)?.guard.opts.onTrouble?.({ event: "warning", symbol: "", why });
+}
+
 /** Has the figures noted that a terminal still tells right after it has lost its broker. */
 export async function readCutOff({ accounts, log }: Runtime, account: string): Promise<void> {
   try {

@@ -94,11 +94,15 @@ const NOTHING: Learnt["before"] = { positions: [], orders: [] };
 /** Hears of each account record, with how many positions and pending orders were listed before it. */
 type OnRead = (info: AccountInfo, positions: number, orders: number) => void;
 
+/** Hears whether it is a netting account, once that is known. `hasShown`: by what has happened, since the expert doesn't tell. */
+type OnKind = (netting: boolean, hasShown: boolean) => void;
+
 /** One account, read and traded through the expert in its terminal. It outlives the expert's connections. */
 export class Mt5BridgeBroker implements Broker {
   readonly #bridge: Bridge;
   readonly #account: string;
   readonly #onRead: OnRead | undefined;
+  readonly #onKind: OnKind | undefined;
   readonly #raw: AccountReads = {
     getAccount: () => this.#readAccount(),
     getPositions: () => this.#readPositions(),
@@ -114,15 +118,17 @@ export class Mt5BridgeBroker implements Broker {
   readonly #renumbered = new RenumberedPositions();
   /** As its expert has told last; not every one does. */
   #hedging: boolean | undefined;
+  #toldNetting: boolean | undefined;
   #learnt: Learnt | undefined;
   /** Grows with every change that makes a snapshot outdated, also one that is still on its way. */
   #changes = 0;
 
   /** An empty account stands for the time before any is known: every request then fails as not connected. */
-  constructor(bridge: Bridge, account: string, onRead?: OnRead) {
+  constructor(bridge: Bridge, account: string, onRead?: OnRead, onKind?: OnKind) {
     this.#bridge = bridge;
     this.#account = account;
     this.#onRead = onRead;
+    this.#onKind = onKind;
   }
 
   get ready(): boolean {
@@ -140,6 +146,12 @@ export class Mt5BridgeBroker implements Broker {
   /** A new order of the program, from before its start. */
   opened(order: number): void {
     this.#nettingSigns.sent({ order });
+  }
+
+  /** What was known of the account before the program's start. */
+  wasNetting(netting: boolean): void {
+    this.#nettingSigns.isNetting = netting;
+    this.#toldNetting = netting;
   }
 
   renumbered(first: number, now: number): void {
@@ -184,6 +196,7 @@ export class Mt5BridgeBroker implements Broker {
     const account = { broker_connected: this.#bridge.brokerUp(this.#account) ?? undefined, ...told };
     this.#checkLogin(account);
     if (typeof account.hedging === "boolean") this.#hedging = account.hedging;
+    this.#tellKind();
     if (typeof account.currency === "string") learnUsdRate(this, account.currency);
     // A terminal that loses its broker still has what it knew; one that has just started without it may know nothing.
     const hadBroker = line.hasBroker;
@@ -200,6 +213,7 @@ export class Mt5BridgeBroker implements Broker {
     const line = this.#line;
     const listed = await this.#entries<Position>(this.#snapshot()?.positions, "positions");
     this.#nettingSigns.listed(listed);
+    this.#tellKind();
     const positions = this.#levels.note(this.#renumbered.positionsAsOpened(listed), steadyNow());
     line.readAt = steadyNow();
     if (positions.length > 0) line.before = NOTHING;
@@ -356,6 +370,13 @@ export class Mt5BridgeBroker implements Broker {
     return this.#hedging === undefined ? this.#nettingSigns.isNetting : !this.#hedging;
   }
 
+  #tellKind(): void {
+    const netting = this.knownNetting();
+    if (netting === undefined || netting === this.#toldNetting) return;
+    this.#toldNetting = netting;
+    this.#onKind?.(netting, this.#hedging === undefined);
+  }
+
   async getTradeLimits(): Promise<EaLimits> {
     return this.#snapshot()?.limits ?? this.#record("limits");
   }
@@ -439,6 +460,7 @@ export class Mt5BridgeBroker implements Broker {
   async #readDeals(days: number, balance: boolean, timeoutMs: number): Promise<Deal[]> {
     const deals = await this.#list<Deal>("history", { days, balance: balance ? 1 : 0 }, timeoutMs);
     this.#nettingSigns.read(deals);
+    this.#tellKind();
     return deals;
   }
 

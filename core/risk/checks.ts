@@ -6,7 +6,7 @@ import { filledInto } from "../analysis/netted.ts";
 import { NOISE } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
-import type { EaLimits, PendingOrder, Side, SymbolInfo } from "../bridge/records.ts";
+import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
 import type { AutoRule } from "./auto-stops.ts";
@@ -62,6 +62,28 @@ export async function joiningWarnings(guard: TradeGuard, order: PendingOrder): P
   if (held && filledInto(order, held).volume === 0) return [because("netting_takes_off", { symbol })];
   const joins = held ?? orders.some((other) => other.symbol === symbol && other.ticket !== ticket);
   return joins ? [because("netting_levels", { symbol })] : [];
+}
+
+/** Of a position's new levels: on a netting account a waiting order brings its own as it fills. */
+export async function replacedWarnings(
+  guard: TradeGuard,
+  position: Position,
+  { sl = position.sl, tp = position.tp }: { sl?: number; tp?: number },
+): Promise<Reason[]> {
+  const { broker } = guard;
+  const { symbol, ticket } = position;
+  // A list that can't be read must not keep a position without its stop.
+  const orders = await broker.getPendingOrders().catch(() => []);
+  const replacing = orders.filter(
+    (order) =>
+      order.symbol === symbol &&
+      order.ticket !== ticket &&
+      (order.sl !== sl || order.tp !== tp) &&
+      filledInto(order, position).volume > 0,
+  );
+  if (replacing.length === 0 || broker.knownNetting() === false) return [];
+  if (!broker.knownNetting()) return [because("netting_untold", { symbol })];
+  return [because("netting_waits", { symbol, tickets: replacing.map((order) => order.ticket) })];
 }
 
 /** By the names that the account's broker has for them. */

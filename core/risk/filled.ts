@@ -93,7 +93,10 @@ export async function noteFilled(
   const symbol = carried.flatMap(({ order, closes }) => order?.symbol ?? closes?.symbol ?? [])[0];
   if (isNews && symbol && parts.length > 0) guard.opts.onTrouble?.({ event: "warning", symbol, why: parts });
   const isRead = unreached !== undefined && !areRead.includes(false);
-  return [...trouble, ...parts, ...(unreached ?? []), ...(isRead ? [] : [because("volume_unread")])];
+  // Known before, it would have been refused.
+  const hasShown = guard.broker.knownNetting() && carried.some(({ order, reply }) => order && hasFilled(reply));
+  const shown = hasShown ? [because("netting_shown")] : [];
+  return [...shown, ...trouble, ...parts, ...(unreached ?? []), ...(isRead ? [] : [because("volume_unread")])];
 }
 
 /**

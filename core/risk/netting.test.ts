@@ -115,17 +115,18 @@ test("an expert that doesn't tell is known by a position that a second order has
   await expect(open()).rejects.toThrow(/^this is a netting account/);
 });
 
-test("where the expert doesn't tell, a preview warns of the position that it may change, and a burst ends once it did", async () => {
+test("where the expert doesn't tell, a preview warns of the position that it may change, and a click without one isn't sent", async () => {
   const { guard, terminal } = await start({ ea: "1.19" });
   const codes = async () => (await guard.previewOpen(buy)).why?.map(({ code }) => code);
   expect(await codes()).not.toContain("netting_untold");
-  terminal.open({ ...buy, sl: 2300, tp: 2400 });
-  expect(await codes()).toContain("netting_untold");
-
   await guard.quickOpen(buy);
+  expect(await codes()).toContain("netting_untold");
+  await expect(guard.quickOpen(buy)).rejects.toThrow("doesn't tell whether this is a netting account");
+  expect(terminal.sent).toBe(1);
+
+  await guard.confirm((await guard.previewOpen(buy)).confirm_token);
   await guard.broker.getHistory(1);
   await expect(guard.quickOpen(buy)).rejects.toThrow(/^this is a netting account/);
-  expect(terminal.sent).toBe(1);
 });
 
 test.each([true, false])(
@@ -136,8 +137,9 @@ test.each([true, false])(
     const sell = { ...buy, side: "SELL", volume: 0.01 } as const;
     const told = async () => (await guard.previewOpen(sell)).why?.find(({ code }) => code === "opposite_held")?.facts;
     expect(await told()).toMatchObject({ untold: true });
-    const { result } = await guard.quickOpen(sell);
-    await noteFilled(guard, [{ reply: result, order: sell }]);
+    const { result } = await guard.confirm((await guard.previewOpen(sell)).confirm_token);
+    const after = await noteFilled(guard, [{ reply: result, order: sell }]);
+    expect(after.map(({ code }) => code)).toEqual(netting ? ["netting_shown"] : []);
     expect((await heldAgainst(guard, sell)).map(({ code }) => code)).toEqual(netting ? [] : ["opposite_held"]);
     expect((await guard.budget()).entries.open).toBe(netting ? 0 : 1);
     if (!netting) return expect(await told()).not.toHaveProperty("untold");
@@ -179,6 +181,44 @@ test.each([
     expect(told(await guard.previewModifyOrder(ticket, { sl: sl + 1 }))).toEqual(code ? [code] : []);
     const ofAll = code && code !== "netting_takes_off" ? [code] : [];
     expect(told(await guard.previewBulkAction({ action: "clear_sl", include: "orders" }))).toEqual(ofAll);
+  },
+);
+
+test.each([
+  [{}, { type: "BUY_LIMIT", price: 2340, sl: 2300 }, "netting_waits"],
+  [{}, { type: "BUY_LIMIT", price: 2340, sl: 2330 }, undefined],
+  [{}, { type: "SELL_LIMIT", price: 2360, sl: 2370 }, undefined],
+  [{ ea: "1.26" }, { type: "BUY_LIMIT", price: 2340 }, "netting_untold"],
+  [{ netting: false }, { type: "BUY_LIMIT", price: 2340 }, undefined],
+] as const)(
+  "with %o, a position's new stop warns of a waiting %o that will undo it: %s",
+  async (options, order, code) => {
+    const { guard, terminal } = await start(options);
+    const { ticket } = terminal.open({ ...buy, sl: 2310 });
+    terminal.place({ symbol: "XAUUSD", volume: 0.02, ...order });
+    const { why = [] } = await guard.previewModify(ticket, 2330);
+    expect(why.map((reason) => reason.code)).toEqual(code ? [code] : []);
+  },
+);
+
+test.each([true, false])(
+  "what a grid has filled closes with it only where it is a position of its own (netting: %s)",
+  async (netting) => {
+    const { guard, terminal } = await start({ ea: "1.26", netting });
+    const own = terminal.open({ ...buy, volume: 0.05 }).ticket;
+    const { confirm_token } = await guard.previewGrid({ ...buy, kind: "limit", orders: 3, step: 2, first_price: 2348 });
+    await guard.confirm(confirm_token);
+    terminal.setPrice("XAUUSD", 2347.5, 20);
+    const [{ grid_id }] = await guard.listGrids();
+    const act = async (action: "close_all" | "cancel") =>
+      guard.confirm((await guard.previewGridAction(grid_id, action)).confirm_token);
+    if (netting) {
+      await expect(act("close_all")).rejects.toThrow("part of the one XAUUSD position");
+      await act("cancel");
+    } else await act("close_all");
+    const { positions, orders } = terminal.account;
+    expect([...positions.values()]).toMatchObject([{ ticket: own, volume: netting ? 0.07 : 0.05 }]);
+    expect(orders.size).toBe(0);
   },
 );
 

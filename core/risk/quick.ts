@@ -138,7 +138,7 @@ function goesOn(
   const { volume } = quick;
   const lots = (guard.sent.count - opens + 1) * burst.check.volume;
   return (
-    !guard.broker.knownNetting() &&
+    guard.broker.knownNetting() === false &&
     burst.account === account &&
     burst.symbol === symbol &&
     coversNext(guard, burst.check) &&

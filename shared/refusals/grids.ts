@@ -268,6 +268,11 @@ export const GRID_REASONS = {
     id: "Grid {grid} tidak punya order menunggu.",
     en: "Grid {grid} has no waiting order.",
   }),
+  grid_in_position: wording<{ symbol: string }>({
+    ai: "this is a netting account: what the grid has opened is part of the one {symbol} position, and can't be told apart there. Nothing was changed. Cancel its waiting orders with action cancel, and close the position or a part of it with preview_close_position, or change its levels with preview_modify_position",
+    id: "Ini akun netting: yang dibuka grid ini menyatu dengan satu posisi {symbol} dan tidak bisa dibedakan lagi, jadi tidak ada yang diubah. Batalkan order yang menunggu di sini, lalu ubah posisinya, atau tutup semua atau sebagian, di daftar posisi.",
+    en: "This is a netting account: what this grid has opened is part of the one {symbol} position and can't be told apart there, so nothing was changed. Cancel its waiting orders here, then change the position, or close all or a part of it, in the list of positions.",
+  }),
   grid_without_positions: wording<{ grid: number }>({
     ai: "grid {grid} has no open position",
     id: "Grid {grid} tidak punya posisi terbuka.",

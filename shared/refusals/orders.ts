@@ -157,7 +157,7 @@ const heldForAi = (symbol: string, orders: readonly HeldOrders[]): string =>
     .join(" and ");
 
 const ADDS_FOR_AI =
-  "This order adds to that: it neither changes nor replaces it. To make a position smaller use preview_close_position with the lots to close, to move its stop loss or take profit preview_modify_position; to move a waiting order preview_modify_order, to remove it preview_cancel_order. Keep this one only if the user wants both";
+  "This order adds to that, and is no way to change it. To make a position smaller use preview_close_position with the lots to close, to move its stop loss or take profit preview_modify_position; to move a waiting order preview_modify_order, to remove it preview_cancel_order. Keep this one only if the user wants both";
 
 const crossed =
   (text: string) =>
@@ -224,6 +224,21 @@ export const ORDER_REASONS = {
     ai: "this is a netting account: once this order fills, its stop loss and take profit replace those of the whole {symbol} position, and a level that it doesn't have is removed there",
     id: "Ini akun netting: begitu order ini terisi, SL dan TP-nya berlaku untuk seluruh posisi {symbol}. SL atau TP yang tidak ada di order ini hilang dari posisi itu.",
     en: "This is a netting account: once this order fills, its SL and TP hold for the whole {symbol} position. An SL or TP that this order doesn't have is gone from that position.",
+  }),
+  /** Of an open position's levels. */
+  netting_waits: wording<{ symbol: string; tickets: readonly number[] }>({
+    ai: ({ symbol, tickets }) =>
+      `this is a netting account, and these levels won't last: once ${firstOf(tickets)} fills, the stop loss and take profit of that order replace those of the whole ${symbol} position, and a level that it doesn't have is removed there. Change or cancel the order as well, if the user wants that`,
+    id: ({ symbol, tickets }) =>
+      `Ini akun netting: begitu order menunggu ${firstOf(tickets)} terisi, SL dan TP order itu berlaku untuk seluruh posisi ${symbol}. SL atau TP yang tidak ada di order itu hilang dari posisi ini. Ubah atau batalkan juga order itu.`,
+    en: ({ symbol, tickets }) =>
+      `This is a netting account: once the waiting order ${firstOf(tickets)} fills, its SL and TP hold for the whole ${symbol} position. An SL or TP that the order doesn't have is gone from this position. Change or cancel that order, too.`,
+  }),
+  /** After an order that was sent or had waited while nobody knew. */
+  netting_shown: wording({
+    ai: "orders that filled have shown that this is a netting account: they changed the position that was open, and may have replaced or removed its stop loss and take profit. Look in get_positions now and tell the user. New orders are refused here from now on",
+    id: "Ini akun netting: order yang terisi mengubah posisi yang sudah terbuka, dan bisa mengganti atau menghapus SL dan TP-nya. Periksa SL dan TP posisi Anda sekarang. Mulai sekarang order baru tidak dikirim di sini.",
+    en: "This is a netting account: orders that filled have changed the position that was open, and may have replaced or removed its SL and TP. Check the SL and TP of your positions now. No new orders are sent here from now on.",
   }),
   netting_takes_off: wording<{ symbol: string }>({
     ai: "this is a netting account: while the {symbol} position is open, this order only takes lots off it as it fills, or closes it, so it has no result of its own at its stop loss and take profit",
@@ -368,9 +383,9 @@ export const ORDER_REASONS = {
       `An earlier ${side} order of ${symbol}, whose answer was lost, went through and has been ${waited ? "cancelled or closed" : "closed"} since${ais ? ` by ${aisText(ais, "en")}` : ""}: ${firstOf(tickets)}. Send this one only if you want another.`,
   }),
   netting_account: wording({
-    ai: "this is a netting account, where a new order would change the open position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
-    id: "Ini akun netting: order baru akan mengubah posisi yang terbuka beserta SL dan TP-nya, jadi tidak dikirim.",
-    en: "This is a netting account: a new order would change the open position with its SL and TP, so it is not sent.",
+    ai: "this is a netting account, where all orders of a symbol share one position with its stop loss and take profit, so new orders are refused; reading, closing and changing levels work",
+    id: "Ini akun netting: semua order satu simbol berbagi satu posisi beserta SL dan TP-nya, jadi order baru tidak dikirim.",
+    en: "This is a netting account: all orders of a symbol share one position with its SL and TP, so new orders are not sent.",
   }),
   symbol_closed: wording<{ symbol: string }>({
     ai: "{symbol} is not open for trading",

@@ -79,7 +79,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
 
   const told = previews.flatMap(({ why = [] }) => why);
   const once = told.filter((reason) =>
-    isFor([reason], "netting_levels", "netting_untold", "ends_team_case", "watch_leaves_stop"),
+    isFor([reason], "netting_levels", "netting_waits", "netting_untold", "ends_team_case", "watch_leaves_stop"),
   );
   const warnings = [
     ...(await brokerAwayWarnings(guard)),

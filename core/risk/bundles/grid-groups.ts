@@ -97,6 +97,9 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
   if (action === "modify" && sl === undefined && tp === undefined)
     throw guard.refusal(asked, symbol, [because("no_levels_given")]);
 
+  if (action !== "cancel" && (await isInPosition(guard, symbol)))
+    throw guard.refusal(asked, symbol, [because("grid_in_position", { symbol })]);
+
   const coming = comingTo(grid, unsent);
   const kept = action === "modify" ? await beyondLevels(guard, grid, levels) : [];
   const going = without(grid, ({ ticket }) => kept.includes(ticket));
@@ -194,6 +197,17 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
           },
         };
   return guard.storeBundle({ kind: "grid_action", legs, symbol, grid_id, ends, leaves }, asked, figures);
+}
+
+/**
+ * Whether the grid's filled orders are part of a netting account's one position. Nobody may have read yet the deals that
+ * show it.
+ */
+async function isInPosition({ broker }: TradeGuard, symbol: string): Promise<boolean> {
+  const positions = await broker.getPositions();
+  if (!positions.some((position) => position.symbol === symbol)) return false;
+  if (broker.knownNetting() === undefined) await soon(broker.getHistory(HISTORY_DAYS).catch(() => []));
+  return broker.knownNetting() === true;
 }
 
 /**

@@ -197,7 +197,9 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
     ofGrid || typeof broker_check !== "object" ? undefined : isChecked ? levelNow(broker_check) : levelAt(after, then);
   const isTold = marginLevel && (!isClick || (!protects && marginRoom.asksAt(account, marginLevel, at)));
   const nearCall = isTold ? marginCallWarnings(account, marginLevel) : [];
-  const asksFirst = [...doubts, ...nearCall];
+  const untold =
+    quick && !isQuickClick ? [] : await untoldWarnings(guard, symbol, { isSeveral: ofGrid || lots > volume });
+  const asksFirst = [...doubts, ...nearCall, ...untold];
   // No preview tells of these: whoever clicks is asked by the slip first. An AI client has to look instead.
   if (isQuickClick && asksFirst.length > 0) throw guard.refusal(asked, symbol, asksFirst);
   // Of what nobody reads, the gate tells right before it leaves.
@@ -223,7 +225,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const isBeside = !order.sl && grids.some((grid) => grid.symbol === symbol && grid.side === side);
   if (joined) warnings.push(because("joins_grid", { symbol, side }));
   else if (isBeside) warnings.push(because("outside_grid", { symbol, side }));
-  if (!quick) warnings.push(...(await untoldWarnings(guard, symbol, { isSeveral: ofGrid || lots > volume })));
+  warnings.push(...untold);
   const beyondDay = isRead ? await beyondDayProblems(guard, [request]) : [];
   if (beyondDay.length > 0) warnings.push(...beyondDay);
   else if (day && ofOrder.loss_if_sl !== null && !ofGrid) {

@@ -22,7 +22,7 @@ import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.t
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { caseRestWarnings } from "../case-rest.ts";
 import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
-import { ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
+import { replacedWarnings, ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
@@ -254,7 +254,7 @@ export async function prepareModify(
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const at = resultOf(position, info, currency);
-  const [broker_check, commission, ofUser, early, ofDay, ofRest, userSends] = await Promise.all([
+  const [broker_check, commission, ofUser, early, ofDay, ofRest, userSends, replaced] = await Promise.all([
     brokerCheck(guard, request, symbol),
     // Of several that change together, nobody reads each result.
     closingCommission(guard, [position], !byAi() || ofGrid === true || rules !== undefined),
@@ -264,6 +264,7 @@ export async function prepareModify(
     // The orders of a grid are changed with it.
     ofGrid ? [] : restWarnings(guard, position, levels, info, currency),
     ofGrid || rules ? [] : userSendsWarnings(guard, [request]),
+    ofGrid ? [] : replacedWarnings(guard, position, levels),
   ]);
   const rule =
     sl === undefined ? undefined : (rules ?? (await knownRules(guard))).find((each) => each.ticket === ticket);
@@ -280,6 +281,7 @@ export async function prepareModify(
     ...farLevelWarnings(info, { sl, tp }, position.price_open),
     ...takeoverWarnings(guard, position, sl),
     ...ofRest,
+    ...replaced,
   ];
   const goesBack = back && because("auto_stop_moves_back", { to: fixed(back.to, info.digits) });
   if (goesBack) warnings.push(goesBack);

@@ -129,8 +129,8 @@ export const pasangEa: WrittenSection = {
   ],
   points: [
     [
-      "Zuvara dibuat untuk akun hedging. Di akun netting ia tidak mengirim order baru, tetapi tetap bisa membaca, mengubah SL dan TP, dan menutup posisi. EA yang lebih lama dari 1.27 tidak memberi tahu jenis akunnya: sebelum order pertama menunjukkannya, slip hanya memperingatkan, dan order tanpa slip tetap terkirim.",
-      "Zuvara is made for hedging accounts. On a netting account it sends no new orders, but it can still read, change SL and TP, and close positions. An EA older than 1.27 doesn't tell which kind the account is: until a first order has shown it, the slip only warns, and an order without a slip is sent.",
+      "Zuvara dibuat untuk akun hedging. Di akun netting ia tidak mengirim order baru, tetapi tetap bisa membaca, mengubah SL dan TP, dan menutup posisi. EA yang lebih lama dari 1.27 tidak memberi tahu jenis akunnya: sebelum order yang terisi menunjukkannya, slip memperingatkan bahwa order bisa mengubah posisi yang ada, dan klik tanpa slip membuka slip itu dulu.",
+      "Zuvara is made for hedging accounts. On a netting account it sends no new orders, but it can still read, change SL and TP, and close positions. An EA older than 1.27 doesn't tell which kind the account is: until orders that filled have shown it, the slip warns that an order may change what is open, and a click without a slip opens that slip first.",
     ],
   ],
   note: [

@@ -42,9 +42,15 @@ const FATAL_RETCODES: readonly unknown[] = [10_017, 10_018, 10_024, 10_026, 10_0
 
 /**
  * An order like it may have gone through already, and its user is asked before there are two; or it would bring the account
- * close to a margin call.
+ * close to a margin call; or it may change what is open, with its stop.
  */
-export const ASKS_FIRST = ["order_still_out", "order_arrived", "order_closed_since", "near_margin_call"] as const;
+export const ASKS_FIRST = [
+  "order_still_out",
+  "order_arrived",
+  "order_closed_since",
+  "near_margin_call",
+  "netting_untold",
+] as const;
 
 const isFatal = (why: readonly Reason[] = []): boolean =>
   isFor(why, ...FATAL) || why.some(({ facts }) => "retcode" in facts && FATAL_RETCODES.includes(facts.retcode));

@@ -250,4 +250,12 @@ test("on a netting account an order's levels tell of the position that it leaves
   expect(labels({})).toBe("SL BUY LIMIT −270.00 USD");
   expect(labels({ type: "SELL_STOP", volume: 0.3, sl: 2007 })).toBe("SL SELL STOP −100.00 USD");
   expect(labels({ type: "SELL_STOP", sl: 2007 })).toBe("SL SELL STOP");
+  const pending = [1, 2].map((ticket) =>
+    order({ ticket, price_open: 1997, sl: 1990, changes_position, comment: "ZUV grid 5" }),
+  );
+  const lines = linesOf({ positions: [], pending, grids: groupGrids([], pending, 999_001) });
+  expect(lines.filter(({ kind }) => kind === "sl").map(({ label }) => label)).toEqual([
+    "SL BUY LIMIT −270.00 USD",
+    "SL BUY LIMIT −270.00 USD",
+  ]);
 });

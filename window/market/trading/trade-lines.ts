@@ -128,10 +128,11 @@ const stillWaitsAt = (kind: "sl" | "tp", type: string) => kind === "tp" && type.
  * side, and the waiting orders of a type.
  */
 function kinsOf({ positions = [], pending = [], grids, brokerSymbol }: TradeLineInputs) {
-  const ofGrids = grids.map((grid) => [...grid.positions, ...grid.orders]);
+  // The results of orders that change one position can't be added up.
+  const isNetted = pending.some((order) => order.symbol === brokerSymbol && "changes_position" in order);
+  const ofGrids = isNetted ? [] : grids.map((grid) => [...grid.positions, ...grid.orders]);
   const inGrids = new Set(ofGrids.flat().map(ownerOf));
   const loose = [...positions, ...pending].filter((one) => one.symbol === brokerSymbol && !inGrids.has(ownerOf(one)));
-  // The results of orders that change one position can't be added up.
   const kinOf = (one: ListedPosition | ListedOrder) => ("changes_position" in one ? ownerOf(one) : one.type);
   return [...ofGrids, ...groupBy(loose, kinOf).values()];
 }
