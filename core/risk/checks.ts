@@ -72,6 +72,7 @@ export async function replacedWarnings(
 ): Promise<Reason[]> {
   const { broker } = guard;
   const { symbol, ticket } = position;
+  if (broker.knownNetting() === false) return [];
   // A list that can't be read must not keep a position without its stop.
   const orders = await broker.getPendingOrders().catch(() => []);
   const replacing = orders.filter(
@@ -81,7 +82,7 @@ export async function replacedWarnings(
       (order.sl !== sl || order.tp !== tp) &&
       filledInto(order, position).volume > 0,
   );
-  if (replacing.length === 0 || broker.knownNetting() === false) return [];
+  if (replacing.length === 0) return [];
   if (!broker.knownNetting()) return [because("netting_untold", { symbol })];
   return [because("netting_waits", { symbol, tickets: replacing.map((order) => order.ticket) })];
 }
