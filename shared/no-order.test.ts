@@ -215,6 +215,7 @@ test.each([
   "Should I buy gold? Can you help me?",
   "Can you check whether I should buy gold?",
   "Kalau sudah bisa beli emas, bilang ke saya",
+  "beli emas 0.01 besok, tunggu ok dr aku",
 ])("%s: no order is wanted", (request) => expect(wantsNoOrder(request)).toBe(true));
 
 test.each([

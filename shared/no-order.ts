@@ -325,7 +325,7 @@ function onlyToBeTold(text: string): boolean {
 }
 
 const ENDS =
-  /\b(?:clos(?:e|ing)|exit|flatten|liquidate|reduce|cancel|delete|remove|protect|trail(?:ing)?|break ?even|(?:me(?:n|m)?)?(?:tutup|batalkan|lindungi|hapus|kurangi)|(?:move|set|add|geser|pindahkan|pasang)(?: [\w']+){0,3} (?:stop|sl|tp|targets?))\b/;
+  /\b(?:clos(?:e|ing)|exit|flatten|liquidate|reduce|cancel|delete|remove|protect|trail(?:ing)?|break ?even|(?:di|me(?:n|m)?)?(?:tutup|batalkan|lindungi|hapus|kurangi)|(?:move|set|add|geser|pindahkan|pasang)(?: [\w']+){0,3} (?:stop|sl|tp|targets?))\b/;
 
 /** Who writes no more than "analisa emas" wants to know how things stand. */
 const ONLY_LOOKS = new RegExp(

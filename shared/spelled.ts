@@ -23,6 +23,8 @@ const SPELLINGS = new Map(
     saat: "pas ketika",
     setelah: "sesudah",
     untuk: "utk",
+    dari: "dr dri",
+    sampai: "sampe",
     dengan: "dgn",
     yang: "yg",
     stop: "setop",

@@ -11,7 +11,7 @@ const OFF = "(?:turn|switch|shut)(?:ed|ing)?(?: [\\w']+){0,4} off|shut(?: \\w+)?
 
 /** What nobody wants who wants it done: to be asked, waited for or late. "Jangan diundur", "ga usah nanya". */
 const STAYS =
-  "(?:(?:ke)?lupa(?:an|kan)?|forget|ragu|hesitate|khawatir|worry|miss|stop|berhenti|\\w*lewat\\w*|tertinggal|ketinggalan|telat|terlambat|late|(?:ber|me)?n?tanya\\w*|(?:ask|check|confirm)(?:ing)?|(?:di|me|ng)?konfirmasi\\w*|(?:me)?n?unggu|tunggu|wait(?:ing)?|delay|(?:di)?(?:mundur|undur|geser|ubah|ganti)(?:kan|in|i)?|change|move)";
+  "(?:(?:ke)?lupa(?:an|kan)?|forget|ragu|hesitate|khawatir|worry|miss|stop|berhenti|\\w*lewat\\w*|tertinggal|ketinggalan|telat|terlambat|late|(?:ber|me)?n?tanya\\w*|(?:ask|confirm|check with|check in)(?:ing)?|(?:di|me|ng)?konfirmasi\\w*|(?:me)?n?unggu|tunggu|wait(?:ing)?|delay|(?:di)?(?:mundur|undur|geser|ubah|ganti)(?:kan|in|i)?|change|move)";
 
 /** "Don't forget" and "don't cancel it" want it to go on, and "why didn't you" and "should I hold it?" ask. */
 const GOES_ON = new RegExp(
@@ -40,7 +40,7 @@ const BACK = `(?:${[
 const TAKES_BACK = new RegExp(`\\b${BACK}`);
 /** Of a few words, and of nothing else: "gak jadi", "never mind", "yang itu batalkan saja". No "jangan panjang-panjang". */
 const SHORT = new RegExp(
-  `^(?:\\S+ ){0,3}?${BACK}(?:,? (?:saja|dulu|lagi|it|that|this|all|itu|ini|semua|please|thanks|now|sekarang))*\\W*$`,
+  `^(?:\\S+ ){0,3}?${BACK}(?:,? (?:saja|dulu|lagi|it|that|this|all|itu|ini|semua|please|thanks|now|sekarang|(?:di)?cek|check|(?:at|jam|pukul) \\d[\\d:.]*|besok|tomorrow|nanti))*\\W*$`,
 );
 
 const ENTERS =

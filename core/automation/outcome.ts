@@ -87,6 +87,15 @@ export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns, due?:
   rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
 }
 
+/** Tells that nobody knows how far a task has come. */
+export function tellTaskCut(rt: Runtime, id: number): void {
+  const row = rt.automations.get(id);
+  if (row?.kind !== "task" || !row.account) return;
+  const time = rt.bridge.brokerTimeAt(row.account, Date.now());
+  const why = [because("task_cut", { number: id, prompt: row.data.prompt })];
+  rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
+}
+
 /** Tells what a task's AI was `refused` or has only prepared, in its user's words: the task forgets it with its next run. */
 export function tellTaskRefused(rt: Runtime, id: number, refused: string): void {
   const row = rt.automations.get(id);

@@ -21,11 +21,12 @@ let now: number;
 let done: string[];
 let notes: string[];
 let leftOut: number[];
+let cut: number[];
 beforeEach(() => {
   folder = freshFolder();
   store = new AutomationStore(join(folder, "store.sqlite"));
   now = EIGHT;
-  [done, notes, leftOut] = [[], [], []];
+  [done, notes, leftOut, cut] = [[], [], [], []];
 });
 afterEach(() => store.close());
 
@@ -38,6 +39,7 @@ function runner(hooks: Partial<TaskHooks> = {}): TaskRunner {
     launch: () => "none",
     sent: () => {},
     leftOut: (id) => leftOut.push(id),
+    cut: (id) => cut.push(id),
     stillToCome: ({ id }) => {
       leftOut = leftOut.filter((one) => one !== id);
     },
@@ -342,6 +344,7 @@ test("a prompt that the program's end has cut is made again once if its AI hadn'
   expect(done).toEqual([`[Tugas terjadwal #${unbegun}] check gold`]);
   expect(get(unbegun)).toMatchObject({ due_at: new Date(EIGHT + DAY).toISOString(), data: { runs: 1 } });
   expect(notes).toEqual([expect.stringMatching(`^otomasi . Tugas terjadwal #${begun} . Terputus .*: check gold$`)]);
+  expect(cut).toEqual([begun]);
   expect(get(begun)).toMatchObject({ status: "done", data: { runs: 1, last_result: CUT_SHORT } });
   expect(Object.values(get(begun).data.days!)).toEqual([CUT_SHORT]);
 

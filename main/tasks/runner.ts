@@ -42,6 +42,7 @@ export interface TaskHooks {
   /** The task's prompt reached the AI in that session of the terminal. */
   sent: (task: TaskRow, session: number) => void;
   /** A run of this task was left out, and not by its schedule's own rules; or these `earlier` ones, before its newest. */
+  cut: (task: number) => void;
   /** `due`: the time of the run, where it isn't about `earlier` ones. */
   leftOut: (task: number, earlier?: MissedRuns, due?: string) => void;
   /** A run that was left out by a clock that was ahead is still to come. */
@@ -454,7 +455,10 @@ export class TaskRunner {
       { prompt: workOf(row) },
     );
     // Who has cancelled it knows that it was under way.
-    if (row.status !== "cancelled") this.#note(row, body, "otomasi");
+    if (row.status !== "cancelled") {
+      this.#note(row, body, "otomasi");
+      this.#hooks.cut(row.id);
+    }
     this.#noteRun(row.id, { data: cutShort(row.data, isPrompt(row) ? this.#hooks.ordersOf(row) : 0) });
   }
 

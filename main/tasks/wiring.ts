@@ -1,4 +1,4 @@
-import { tellLeftOut } from "../../core/automation/outcome.ts";
+import { tellLeftOut, tellTaskCut } from "../../core/automation/outcome.ts";
 import type { ScheduledTask } from "../../core/automation/records.ts";
 import { serverOffsetMin } from "../../core/automation/schedule.ts";
 import { asProgram, begin, callerNamed, going, PROGRAM } from "../../core/call/call.ts";
@@ -61,6 +61,7 @@ function makeRunner({ services, started, ai, push, showNote, log }: Program, ter
       ai.scheduled(task, session);
       push("onNavigate", "pasar", "unasked");
     },
+    cut: (task) => tellTaskCut(rt, task),
     leftOut: (task, earlier, due) => tellLeftOut(rt, task, earlier, due),
     stillToCome: ({ id, account }) => account && rt.events.dropAhead(id, account),
     workIn: (task, session) => ai.taskWork(task, session, terminal.hasAi(session)),

@@ -79,6 +79,12 @@ export const TASK_REASONS = {
     en: (facts, say) =>
       `Scheduled task #${facts.number} did not run ${facts.due ? `on ${moment(facts.due)}` : "at its time"}${causeOf(facts, say)}: ${facts.prompt}`,
   }),
+  task_cut: wording<{ number: number; prompt: string }>({
+    ai: ({ number, prompt }) =>
+      `scheduled task ${number} was cut short, as the app or its AI ended first, and may be unfinished: "${quotable(prompt)}". Look at what is left undone, and tell the user; update_task with run_now runs it again`,
+    id: "Tugas terjadwal #{number} terputus dan mungkin belum selesai, karena ZUV atau AI-nya berhenti lebih dulu: {prompt}",
+    en: "Scheduled task #{number} was cut short and may be unfinished, since ZUV or its AI ended first: {prompt}",
+  }),
   /** Its AI was `refused` that, or has only prepared it, and hasn't done it since: told in its user's words. */
   task_refused: wording<{ number: number; prompt: string; refused: string }>({
     ai: 'scheduled task {number} ran, but its AI has not done all of it ({refused}): "{prompt}"',
