@@ -24,7 +24,7 @@ export function renderStatementHtml(data: StatementReportData): string {
     lede: lede(data),
     warnings: data.warnings,
     body: [
-      section("sum", ct("Ringkasan bulan"), "", summary(data)),
+      section("sum", ct("Ringkasan bulan"), ct("Waktu server MT5."), summary(data)),
       inOtherCurrencies(data),
       section(
         "day",

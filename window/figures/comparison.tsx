@@ -34,7 +34,9 @@ export function AllAccountsTable({ data, lines, yearOf }: AllAccountsTableProps)
   return (
     <Section
       title={t("Perbandingan akun")}
-      lead={t("Hanya akun yang EA-nya terhubung. Selain floating, semua angka dihitung dari trade tertutup.")}
+      lead={t(
+        "Hanya akun yang EA-nya terhubung. Selain floating, angkanya menghitung trade tertutup, dan biaya sejak dikenakan.",
+      )}
     >
       <table className="copyable">
         <thead>

@@ -373,8 +373,8 @@ export const screensFigures = {
 
   // Account comparison table
   "Perbandingan akun": "Account comparison",
-  "Hanya akun yang EA-nya terhubung. Selain floating, semua angka dihitung dari trade tertutup.":
-    "Only accounts whose EA is connected. Except for floating, all figures count closed trades only.",
+  "Hanya akun yang EA-nya terhubung. Selain floating, angkanya menghitung trade tertutup, dan biaya sejak dikenakan.":
+    "Only accounts whose EA is connected. Except for floating, the figures count closed trades, and each cost from when it was charged.",
   "Dalam USD": "In USD",
   "Tidak ada data.": "No data.",
   "Grafik dan rincian per simbol ada di tiap akun: pilih akunnya di atas.":
