@@ -146,7 +146,9 @@ test("one that gets no answer to its order is told whether it may have left", as
     expect([text, demo.sent - before]).toEqual([expect.stringContaining(told), sent]);
     await vi.waitUntil(() => core.rt.bridge.isConnected("Demo:1"));
   }
-  expect(await say("place_bracket_order", order)).toMatchObject({ text: expect.stringContaining("not looked since") });
+  expect(await say("place_bracket_order", order)).toMatchObject({
+    text: expect.stringContaining("not looked everywhere since"),
+  });
   for (const tool of ["get_positions", "get_pending_orders", "get_trade_history"])
     await say(tool, { account: "Demo:1" });
 });

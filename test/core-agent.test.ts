@@ -611,6 +611,14 @@ describe("waiting", () => {
     expect(await answer).toMatchObject({ event: "entry_failed", reason: toAi(event.why[0]), data: event });
   });
 
+  test("whoever waits for an entry hears that it filled where it risks too much", async () => {
+    const { answer } = await waiting({ ...GOLD, kinds: ["position_opened"] });
+    const event = { event: "warning", symbol: "XAUUSD", why: [because("filled_above_risk", { loss: 50.2, most: 30 })] };
+    push(event);
+    const reason = expect.stringContaining("the loss at the stop is now 50.2 USD");
+    expect(await answer).toMatchObject({ event: "entry_above_risk_limit", reason, data: event });
+  });
+
   test("whoever waits for an entry hears that somebody else has cancelled it, and not of its own cancels", async () => {
     const thread: Thread = {};
     const ai = (tool: string, input: Record<string, unknown>) =>

@@ -887,6 +887,7 @@ describe("orders that the expert keeps", () => {
     ] as const) {
       core.rt.setDryRun(simulates);
       await pass();
+      expect((await core.call("list_automations")).mode).toBe(simulates ? "DRY_RUN" : "LIVE");
       expect(await maybeSent()).toBeUndefined();
       await terminal.offline();
       await vi.waitUntil(() => !core.rt.bridge.isConnected(ACCOUNT));
@@ -961,7 +962,7 @@ describe("orders that the expert keeps", () => {
       begin({ kind: "ai", client: "mcp", name: "M" }, () => core.call("set_conditional_order", order), { thread });
     terminal.fault("cond_add", { drop: "after", times: 1 });
     await expect(set()).rejects.toThrow("may be sent until then");
-    await expect(set()).rejects.toThrow("you have not looked since");
+    await expect(set()).rejects.toThrow("you have not looked everywhere since");
     await vi.waitUntil(() => core.rt.bridge.isConnected(ACCOUNT));
     await pass();
     expect(await set()).toMatchObject({ status: "pending" });

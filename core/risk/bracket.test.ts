@@ -62,8 +62,10 @@ describe("a bracket", () => {
     paper.onAsk = (command) => {
       if (command === "trade") paper.gold.ask = ask + by;
     };
-    const { legs } = await guard.bracket(bracket);
+    const { legs, warning } = await guard.bracket(bracket);
     expect(legs.map((leg) => leg.sent)).toEqual(sent);
+    // Its AI isn't told to send what the limit has just refused.
+    if (sent.includes(false)) expect(warning).toContain("send neither the missing part nor the whole entry again");
   });
 
   test("that its user cuts by sending the terminal's orders themselves says that no slip waits for the rest", async () => {
@@ -393,6 +395,33 @@ describe("a bracket", () => {
     );
     expect(paper.sent).toEqual([]);
     expect(await guard.bracket({ ...bracket, ...way, volume: 0.05 })).toMatchObject({ executed: true });
+  });
+
+  test("whose missing part is sent after all stays one order for the limit on risk", async () => {
+    const { guard, paper } = paperGuard({ max_risk_per_trade_usd: 105 });
+    const { ask } = paper.gold;
+    let fails = true;
+    paper.onAsk = (command) => {
+      if (command === "trade" && fails && paper.sent.length === 1) throw new Error("no money");
+    };
+    const { legs } = await guard.bracket(bracket);
+    expect(legs.map(({ sent }) => sent)).toEqual([true, false, false]);
+    fails = false;
+    const rest = { ...bracket, volume: 0.06, tps: [2020, 2030] };
+    paper.gold.ask = ask + 3;
+    await expect(guard.bracket(rest)).rejects.toThrow(/missing part of an entry .* together with it would lose 1\d\d/);
+    // One with a stop or a target of its own is another trade.
+    const others = [{ sl: 1991 }, { tps: [2020, 2040] }];
+    for (const other of others) expect(await guard.bracket({ ...rest, ...other })).toMatchObject({ executed: true });
+    paper.gold.ask = ask;
+    expect((await guard.bracket(rest)).legs.map(({ sent }) => sent)).toEqual([true, true]);
+    const tickets = paper.positions.flatMap(({ ticket, sl, tp }) => (sl === 1990 && tp !== 2040 ? ticket : []));
+    expect(guard.audit.bracketWith("Paper:1", legs[0].result!.order!)).toEqual(
+      expect.arrayContaining(tickets.slice(-2)),
+    );
+    // All of it has left by now.
+    paper.gold.ask = ask + 3;
+    expect(await guard.bracket(rest)).toMatchObject({ executed: true });
   });
 
   test.each([

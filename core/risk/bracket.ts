@@ -18,6 +18,7 @@ import { closeLate } from "./bundles/ended-outside.ts";
 import { joinTarget } from "./bundles/grid-target.ts";
 import { asRest, hasLeft } from "./bundles/step-outcome.ts";
 import { announce, arrived } from "./bundles/under-way.ts";
+import { restRiskProblems } from "./change.ts";
 import { entriesLimit, roomProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
 import { distanceProblems, unreachedProblems } from "./distances.ts";
@@ -112,7 +113,8 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
   await guard.broker.prime({ symbol });
   const info = await guard.broker.getSymbolInfo(symbol);
   const request = ruleOnTicks(asked, info);
-  const volumes = await legVolumes(guard, request, symbol);
+  const earlier = sentBefore(guard, request, info);
+  const volumes = await legVolumes(guard, request, symbol, earlier?.tickets);
   const { server_time } = await guard.broker.getAccount();
 
   const token = randomBytes(8).toString("hex");
@@ -127,7 +129,7 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
     const { be_trigger, be_offset, clicked_price } = request;
     const rule = type === "market" ? { be_trigger, be_offset } : undefined;
     const first = i === 0 && { unread: request.volume, clicked_price, rule };
-    const own = { volume: volumes[i], tp: tps[i], bracket: token, ...first };
+    const own = { volume: volumes[i], tp: tps[i], bracket: earlier?.bracket ?? token, ...first };
     const leg = { symbol, side, type, price, worst_price, by_risk, sl, comment, ...own };
     const preview = await guard.previewOpen({ ...leg, expires_in_minutes }).catch((error) => {
       const takesNoEnd = retcodeOf(errorText(error)) === RETCODE_INVALID_EXPIRATION;
@@ -157,14 +159,14 @@ export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Pr
     const opened = legs.flatMap(({ result }) => result?.order ?? []);
     const bare = await bareProblems(guard, opened);
     const problems = [...bare, ...stoppedOut(guard, opened, previews[i])];
-    return problems.length > 0 ? problems : grownRisk(guard, request, symbol);
+    return problems.length > 0 ? problems : grownRisk(guard, request, symbol, earlier?.tickets);
   }
 
   /** The first attempt spends the token, so another one needs a new preview. */
   async function confirmLeg(i: number): Promise<ConfirmResult> {
     if (!guard.has(tokens[i])) {
       // Other limits were saved meanwhile, by which all of it is one trade, too.
-      const risky = era === guard.era ? [] : await wholeRiskProblems(guard, request, info);
+      const risky = era === guard.era ? [] : await wholeRiskProblems(guard, request, info, earlier?.tickets);
       if (risky.length > 0) throw guard.refusal({ action: "bracket", ...request }, symbol, risky);
       await previewLeg(i);
       note();
@@ -279,11 +281,12 @@ function unsentReason(legs: readonly BracketLeg[], why: readonly Reason[]): Reas
   const volume = exact(sum(missing, (leg) => leg.volume));
   // Whoever has ended it doesn't want the rest.
   const isWanted = hasLeft(legs) && missing.length > 0 && !isFor(why, "targets_ended_early", "ended_in_mt5");
+  const isOver = isFor(why, "risk_above_limit", "risk_above_limit_now", "targets_risk_with_rest");
   const tooMany = isFor(why, "price_left_risk") && ({ too_many: true } as const);
-  const rest = isWanted && { rest: { volume, tps: missing.map(({ tp }) => tp), ...tooMany } };
+  const rest = isWanted && !isOver && { rest: { volume, tps: missing.map(({ tp }) => tp), ...tooMany } };
   const unsure = legs.filter(({ fate }) => fate === "unknown").length;
   const counts = { n: legs.length, unsent: missing.length, ...(unsure > 0 && { unsure }) };
-  return because("targets_unsent", { ...counts, why, ...rest });
+  return because("targets_unsent", { ...counts, why, ...rest, ...(isWanted && isOver && { over_limit: true }) });
 }
 
 /** `of`: the tokens of those of its orders that it is about. */
@@ -303,7 +306,12 @@ function underWay(
 }
 
 /** The volume of each order. Throws if the limits don't allow that many orders. */
-async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<number[]> {
+async function legVolumes(
+  guard: TradeGuard,
+  request: BracketRequest,
+  symbol: string,
+  earlier?: readonly number[],
+): Promise<number[]> {
   const asked: Asked = { action: "bracket", ...request };
   const n = request.tps.length;
   const info = await guard.broker.checked.getSymbolInfo(symbol);
@@ -331,18 +339,35 @@ async function legVolumes(guard: TradeGuard, request: BracketRequest, symbol: st
     const facts = { limit: "max_orders_per_hour", n, sent, most: maxSent } as const;
     throw guard.refusal(asked, symbol, [because("targets_hour_full", facts)]);
   }
-  const risky = await wholeRiskProblems(guard, request, info);
+  const risky = await wholeRiskProblems(guard, request, info, earlier);
   if (risky.length > 0) throw guard.refusal(asked, symbol, risky);
   return splitLot(request.volume, n, volume_step);
 }
 
-/** The targets share one entry and one stop, so the limit on risk holds for all of them together. */
-async function wholeRiskProblems(guard: TradeGuard, request: BracketRequest, info: SymbolInfo): Promise<Reason[]> {
-  const { type = "market", volume, sl } = request;
+/** What has left of the same entry, if this is the part of it that was missing. */
+function sentBefore({ audit, opts }: TradeGuard, { side, sl, tps }: BracketRequest, info: SymbolInfo) {
+  const { symbol, digits } = info;
+  const levels = { sl: fixed(sl ?? 0, digits), tps: tps.map((tp) => fixed(tp, digits)) };
+  return sl ? audit.bracketWithout(opts.accountKey ?? "", { symbol, side, ...levels }) : undefined;
+}
+
+/**
+ * The targets share one entry and one stop, so the limit on risk holds for all of them together. `earlier`: the tickets of
+ * those that were sent before.
+ */
+async function wholeRiskProblems(
+  guard: TradeGuard,
+  request: BracketRequest,
+  info: SymbolInfo,
+  earlier?: readonly number[],
+): Promise<Reason[]> {
+  const { type = "market", side, volume, sl } = request;
   const entry = entryPrice({ ...request, type }, info);
   if (guard.limits.max_risk_per_trade_usd === null || !entry) return [];
   const { currency } = await guard.broker.checked.getAccount();
-  return riskProblems(guard.limits, currency, info, { volume, entry, sl });
+  const problems = riskProblems(guard.limits, currency, info, { volume, entry, sl });
+  if (problems.length > 0 || !sl || !earlier) return problems;
+  return restRiskProblems(guard, earlier, { symbol: info.symbol, side, volume, entry, sl });
 }
 
 /** Where the program had to close one of them at the stop that all share, the next one would be closed at once, too. */
@@ -356,11 +381,17 @@ function stoppedOut(guard: TradeGuard, tickets: readonly number[], { request }: 
  * While the first orders open, the price may run until all of them together risk more than is allowed: then the others stay
  * away. A tick keeps none of them.
  */
-async function grownRisk(guard: TradeGuard, request: BracketRequest, symbol: string): Promise<Reason[]> {
+async function grownRisk(
+  guard: TradeGuard,
+  request: BracketRequest,
+  symbol: string,
+  earlier?: readonly number[],
+): Promise<Reason[]> {
   await guard.broker.prime({ symbol });
   const now = await guard.broker.checked.getSymbolInfo(symbol);
   const most = { ...request, volume: request.volume / (1 + SLACK) };
-  return (await wholeRiskProblems(guard, most, now)).length > 0 ? wholeRiskProblems(guard, request, now) : [];
+  const problems = (asked: BracketRequest) => wholeRiskProblems(guard, asked, now, earlier);
+  return (await problems(most)).length > 0 ? problems(request) : [];
 }
 
 /**

@@ -148,7 +148,12 @@ interface Whole {
   /** Also those of its parts that are closed. */
   dealsOf(deals: readonly Deal[]): readonly Deal[];
   /** The refusal for the limit on all of them together. */
-  code: "grid_risk_at_new_stop" | "grid_risk_with_order" | "targets_risk_after_change" | "risk_at_new_stop";
+  code:
+    | "grid_risk_at_new_stop"
+    | "grid_risk_with_order"
+    | "targets_risk_after_change"
+    | "targets_risk_with_rest"
+    | "risk_at_new_stop";
 }
 
 const dealsWith = (tickets: readonly number[]) => (deals: readonly Deal[]) =>
@@ -221,6 +226,18 @@ export async function joinedRiskProblems(
   if (whole.members.some((member) => !member.sl)) return [because("grid_stop_loss_required", { limit, most })];
   const members = [...whole.members, { kind: "order", ticket: 0, price_open: entry, volume, sl } as const];
   return lossProblems(guard, { ...whole, members, code: "grid_risk_with_order" }, (member) => member);
+}
+
+/** For the missing part of an entry with several targets, which is sent after all. `tickets`: those that were sent before. */
+export async function restRiskProblems(
+  guard: TradeGuard,
+  tickets: readonly number[],
+  { symbol, side, volume, entry, sl }: Pick<OpenRequest, "symbol" | "side" | "volume"> & { entry: number; sl: number },
+): Promise<Reason[]> {
+  const whole = await bracketOfAll(guard, tickets, symbol, side);
+  if (whole.members.length === 0) return [];
+  const members = [...whole.members, { kind: "order", ticket: 0, price_open: entry, volume, sl } as const];
+  return lossProblems(guard, { ...whole, members, code: "targets_risk_with_rest" }, (member) => member);
 }
 
 /** For a stop that a whole grid gets, but for those that keep theirs. That a stop must stay is told for each of its orders. */
@@ -297,7 +314,16 @@ async function bracketOf(
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   await noteLostOrders(guard, [...positions, ...orders]);
   const tickets = audit.bracketWith(opts.accountKey ?? "", ticket);
-  if (tickets.length < 2) return undefined;
+  return tickets.length < 2 ? undefined : bracketOfAll(guard, tickets, symbol, orderSide(type));
+}
+
+async function bracketOfAll(
+  { broker }: TradeGuard,
+  tickets: readonly number[],
+  symbol: string,
+  side: Side,
+): Promise<Whole> {
+  const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const open = positions.filter((position) => tickets.includes(position.ticket));
   // The rest of an order that has filled in part waits under its position's number.
   const waiting = orders.filter((order) => tickets.includes(order.ticket));
@@ -305,5 +331,5 @@ async function bracketOf(
     ...open.map((position) => ({ ...position, kind: "position" as const })),
     ...waiting.map((order) => ({ ...order, kind: "order" as const })),
   ];
-  return { symbol, side: orderSide(type), members, dealsOf: dealsWith(tickets), code: "targets_risk_after_change" };
+  return { symbol, side, members, dealsOf: dealsWith(tickets), code: "targets_risk_after_change" };
 }

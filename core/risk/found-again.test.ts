@@ -157,7 +157,7 @@ test("an order whose answer was lost is soon told as sent and closed again, or a
     account: key,
     at,
   });
-  await expect(preview()).rejects.toThrow("you have not looked since");
+  await expect(preview()).rejects.toThrow("you have not looked everywhere since");
   terminal.brokerUp(false);
   await expect.poll(() => hasItsBroker(guard.broker)).toBe(false);
   await lookForLost(guard, true);

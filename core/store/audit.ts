@@ -580,13 +580,39 @@ export class AuditLog {
        WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.order') = ?
        UNION SELECT bracket FROM found_orders WHERE account = ? AND ticket = ?`,
     ).get(account, ticket, account, ticket);
-    if (!whole?.bracket) return [];
+    return whole?.bracket ? this.#ofBracket(account, whole.bracket) : [];
+  }
+
+  #ofBracket(account: string, bracket: string): number[] {
     const text = `SELECT json_extract(detail, '$.order') AS ticket FROM audit
        WHERE account = ? AND ${OF_BRACKET} AND json_extract(detail, '$.bracket') = ?
        UNION SELECT ticket FROM found_orders WHERE account = ? AND bracket = ?`;
     return sql<{ ticket: number }>(this.#db, text)
-      .all(account, whole.bracket, account, whole.bracket)
+      .all(account, bracket, account, bracket)
       .map((row) => row.ticket);
+  }
+
+  /** The entry with several targets that went out lately without the orders for these ones, and the tickets of its others. */
+  bracketWithout(
+    account: string,
+    { symbol, side, sl, tps }: { symbol: string; side: Side; sl: number; tps: readonly number[] },
+  ): { bracket: string; tickets: number[] } | undefined {
+    const text = `SELECT detail ->> 'bracket' AS bracket, request ->> 'tp' AS tp,
+         max(token IN (SELECT token FROM ${DONE})) AS hasLeft
+       FROM (SELECT * FROM audit WHERE account = ? ORDER BY id DESC LIMIT 1000)
+       WHERE outcome = 'previewed' AND action = 'open' AND bracket IS NOT NULL
+       AND symbol = ? AND request ->> 'side' = ? AND request ->> 'sl' = ? GROUP BY bracket, tp ORDER BY max(id) DESC`;
+    const legs = sql<{ bracket: string; tp: number; hasLeft: number }>(this.#db, text).all(
+      account,
+      account,
+      symbol,
+      side,
+      sl,
+    );
+    const lacksAll = (bracket: string) =>
+      tps.every((tp) => legs.some((leg) => leg.bracket === bracket && leg.tp === tp && !leg.hasLeft));
+    const whole = legs.find(({ bracket, hasLeft }) => hasLeft && lacksAll(bracket));
+    return whole && { bracket: whole.bracket, tickets: this.#ofBracket(account, whole.bracket) };
   }
 
   /** Whether a cancel of this order went out lately. */

@@ -9,7 +9,7 @@ import { lookingFirst } from "./look-first.ts";
 import type { AnyTool } from "./tool.ts";
 
 const LOST = { refuse: "rejected: retcode 10012", times: 1, match: ({ dry }: { dry?: string }) => dry === "0" };
-const UNREAD = "you have not looked since";
+const UNREAD = "you have not looked everywhere since";
 
 /** A core with a terminal, called by an AI client. */
 async function aiCore() {

@@ -668,10 +668,10 @@ export const CONFIRMING_REASONS = {
       const end = isAnswered
         ? "is through by now, but you may have missed its answer"
         : "hung or got no answer and MAY have been executed";
-      return `an order on account "${account}" (${orders}) ${end}, and you have not looked since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call ${tools} for that account, without a filter. ${THEN_ASK}`;
+      return `an order on account "${account}" (${orders}) ${end}, and you have not looked everywhere since (a look before Zuvara or you started anew doesn't count). Nothing was sent now: call ${tools} for that account, without a filter. ${THEN_ASK}`;
     },
-    id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
-    en: "An order before this one was sent, or MAY have been, and the AI hasn't looked yet what came of it. Nothing was sent now.",
+    id: "Order sebelumnya sudah atau MUNGKIN terkirim, dan AI belum selesai memeriksa hasilnya. Tidak ada yang dikirim sekarang.",
+    en: "An order before this one was sent, or MAY have been, and the AI hasn't finished checking what came of it. Nothing was sent now.",
   }),
   /** `news` tells the AI what they are now. */
   wishes_changed: wording<{ news: string }>({
@@ -687,9 +687,9 @@ export const CONFIRMING_REASONS = {
   }),
   /** `why` is what was said of the part that is missing. */
   part_unread: wording<{ account: string; tools: string; why: readonly Reason[] }>({
-    ai: 'your last entry on account "{account}" was sent in part, and you have not looked since. Nothing was sent now: call {tools} for that account, without a filter. Of that entry: {why}',
-    id: "Entry sebelumnya baru terkirim sebagian, dan AI belum memeriksanya. Tidak ada yang dikirim sekarang.",
-    en: "The entry before this one was sent only in part, and the AI hasn't looked yet. Nothing was sent now.",
+    ai: 'your last entry on account "{account}" was sent in part, and you have not looked everywhere since. Nothing was sent now: call {tools} for that account, without a filter. Of that entry: {why}',
+    id: "Entry sebelumnya baru terkirim sebagian, dan AI belum selesai memeriksanya. Tidak ada yang dikirim sekarang.",
+    en: "The entry before this one was sent only in part, and the AI hasn't finished checking it. Nothing was sent now.",
   }),
   order_on_its_way: wording<{ account: string; tools: string; orders: string }>({
     ai: `an order of an AI on account "{account}" ({orders}) is still being sent, even if its caller has given up on it. Nothing was sent now: wait some seconds, and call {tools} for that account, without a filter, until they no longer tell of it. ${THEN_ASK}`,

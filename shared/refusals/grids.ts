@@ -425,7 +425,8 @@ export const GRID_REASONS = {
   }),
   /**
    * `unsent`: how many surely haven't left; none if the last one's answer was lost. `rest`: those, where others of the entry
-   * have left; `too_many`: from the price of now, so many lots lose more than was to be risked.
+   * have left; `too_many`: from the price of now, so many lots lose more than was to be risked. `over_limit`: instead of it,
+   * where the limit on risk leaves no room for them.
    */
   /** `unsure`: beside the unsent ones, those whose answer was lost. */
   targets_unsent: wording<{
@@ -434,13 +435,17 @@ export const GRID_REASONS = {
     unsure?: number;
     why: readonly Reason[];
     rest?: { volume: number; tps: readonly number[]; too_many?: true };
+    over_limit?: true;
   }>({
-    ai: ({ why, rest }, say) => {
+    ai: ({ why, rest, over_limit }, say) => {
+      const left =
+        over_limit &&
+        " That limit holds for all targets together: send neither the missing part nor the whole entry again.";
       const alone =
         rest &&
         ` If the user still wants the missing part, send only that, not the whole entry again: the same call with ${rest.too_many ? "a volume below" : "volume"} ${rest.volume} (no risk_percent or risk_usd) and tps [${rest.tps.join(", ")}].`;
       const cause = why.map(say).join("; ").replace(/\.$/, "");
-      return `not every leg was sent: ${cause}. Check get_positions before doing anything else.${alone ?? ""}`;
+      return `not every leg was sent: ${cause}. Check get_positions before doing anything else.${alone ?? left ?? ""}`;
     },
     id: ({ n, unsent, unsure, why }, say) =>
       `${unsent > 0 ? `${unsent} dari ${n} order tidak berhasil${unsure ? `, dan ${unsure} lagi MUNGKIN sudah terkirim` : ""}: ` : ""}${why.map(say).join(" ")}`,
@@ -515,6 +520,11 @@ export const GRID_REASONS = {
     ai: "with this change all targets of this entry together would lose {loss} USD at their stops; the limit is {most} USD per order, and an entry with several targets counts as one order",
     id: "Dengan perubahan ini semua target dari entry ini bersama-sama rugi {loss} USD kalau kena stop loss; batasnya {most} USD per order, dan entry dengan beberapa target dihitung satu order.",
     en: "With this change all targets of this entry together lose {loss} USD if they hit their stop loss; the limit is {most} USD per order, and an entry with several targets counts as one order.",
+  }),
+  targets_risk_with_rest: wording<{ limit: "max_risk_per_trade_usd"; loss: number; most: number }>({
+    ai: "this is the missing part of an entry with several targets, which together with it would lose {loss} USD at the stops; the limit is {most} USD per order, and an entry with several targets counts as one order",
+    id: "Ini bagian yang belum terkirim dari entry dengan beberapa target. Bersama bagian ini entry itu rugi {loss} USD kalau kena stop loss; batasnya {most} USD per order, dan entry dengan beberapa target dihitung satu order.",
+    en: "This is the missing part of an entry with several targets. With it, that entry loses {loss} USD if it hits its stop loss; the limit is {most} USD per order, and an entry with several targets counts as one order.",
   }),
   targets_hour_full: wording<{ limit: "max_orders_per_hour"; n: number; sent: number; most: number }>({
     ai: "{n} targets are {n} orders; {sent} were sent in the last hour, or validated in DRY_RUN, and the limit is {most}",

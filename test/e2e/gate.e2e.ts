@@ -116,7 +116,7 @@ test("the limits hold against paired changes, a terminal that lies, a stranger a
   await program.stop("SIGKILL");
   await terminalConnected((await openProgram(dataDir)).page);
   const again = await joinAi(dataDir);
-  await expect(prepare(again)).rejects.toThrow("you have not looked since");
+  await expect(prepare(again)).rejects.toThrow("you have not looked everywhere since");
   for (const look of ["get_positions", "get_trade_history"]) await ask(again, look);
   await expect(prepare(again)).rejects.toThrow("3 orders were sent in the last hour");
   expect(auditOf(dataDir, out.confirm_token).map(({ outcome }) => outcome)).toEqual(["previewed", "unknown"]);

@@ -188,6 +188,7 @@ export const automationTools = [
       const tasks = listed(rt, "task", ["pending", "paused"], only_waiting);
       const now = await standingOrders(rt, kind === "task" ? [] : orders);
       return {
+        mode: rt.mode,
         conditional_orders: kind === "task" ? [] : orders.map((row) => shownOrder(rt, row, now.get(row.id))),
         scheduled_tasks: kind === "conditional" ? [] : tasks.map((row) => shownTask(rt, row)),
         armed: armedAccounts(rt),

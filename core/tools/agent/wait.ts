@@ -68,12 +68,24 @@ const isEntryBack = ({ kind, data }: StoredEvent): boolean =>
 /** A scheduled task was left out. */
 const isLostTask = ({ kind, data }: StoredEvent): boolean => kind === "refused" && data.task !== undefined;
 
+/** A position has filled so far beyond its order's price that it risks more than its user allows. */
+const isAboveRisk = ({ kind, data }: StoredEvent): boolean =>
+  kind === "warning" && isFor(troubleOf(data.why), "filled_above_risk");
+
+/** How those are told that their reasons explain. */
+function explainedAs(stored: StoredEvent) {
+  if (isLostEntry(stored)) return "entry_failed";
+  if (isEntryBack(stored)) return "entry_waits_again";
+  if (isLostTask(stored)) return "task_not_run";
+  return isAboveRisk(stored) ? "entry_above_risk_limit" : undefined;
+}
+
 function waitKind(stored: StoredEvent): WaitKind | undefined {
   const { kind, data } = stored;
   const { entry } = data;
   if (kind === "alert" || kind === APP_ALERT) return "alert";
   // Whoever waits for the entry would wait for good.
-  if (isLostEntry(stored) || isEntryBack(stored)) return "position_opened";
+  if (isLostEntry(stored) || isEntryBack(stored) || isAboveRisk(stored)) return "position_opened";
   // As would who has left a close to a task.
   if (isLostTask(stored)) return "position_closed";
   if (["auto_sl", "auto_stop", "auto"].includes(kind)) return "auto_stop";
@@ -110,7 +122,7 @@ function byRarity(events: readonly StoredEvent[]): StoredEvent[] {
   const seen = new Map<string, number>();
   const ranked = events.toReversed().map((event) => {
     const { alert_id, id } = event.data;
-    const kind = [waitKind(event), isLostEntry(event), alert_id ?? id].join(" ");
+    const kind = [waitKind(event), explainedAs(event), alert_id ?? id].join(" ");
     const rank = seen.get(kind) ?? 0;
     seen.set(kind, rank + 1);
     return { event, rank };
@@ -251,9 +263,8 @@ export const waitTools = [
         const inOrder = withAis(rt, rows).toSorted((a, b) => a.id - b.id);
         const [first, ...rest] = inOrder.map((stored) => {
           const { data, received_at: at } = stored;
-          if (isLostEntry(stored)) return { event: "entry_failed", reason: troubleForAi(data.why), data, at };
-          if (isEntryBack(stored)) return { event: "entry_waits_again", reason: troubleForAi(data.why), data, at };
-          if (isLostTask(stored)) return { event: "task_not_run", reason: troubleForAi(data.why), data, at };
+          const explained = explainedAs(stored);
+          if (explained) return { event: explained, reason: troubleForAi(data.why), data, at };
           const event = waitKind(stored)!;
           const closed = event === "position_closed";
           const left = closed ? (volumes ? volumes.get(data.position_id) : VOLUME_UNKNOWN) : undefined;

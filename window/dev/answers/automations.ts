@@ -57,6 +57,7 @@ const some = <Row>(...rows: Row[]) => (scene("auto") ? rows : []);
 
 export const tools: ToolAnswers = {
   list_automations: () => ({
+    mode: "LIVE",
     scheduled_tasks: some(
       task(4, "Lihat emas dan beri saya briefing singkat", { runs: 12, last_result: "sent to the terminal AI" }),
       task(3, "Tim: EURUSD, cari peluang", {
