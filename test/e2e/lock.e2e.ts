@@ -30,6 +30,10 @@ test("behind the lock, the page's own console neither reads nor changes; all tha
   await expectNoErrors(page);
   await terminalConnected(page);
   await page.getByText("ZUV is locked").waitFor();
+  // A print would still have what the lock covers.
+  await page.emulateMedia({ media: "print" });
+  expect(await page.locator("#root").isVisible()).toBe(false);
+  await page.emulateMedia({ media: null });
 
   const answered = await page.evaluate(
     async (names) => {
