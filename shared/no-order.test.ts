@@ -267,6 +267,9 @@ test.each([
   ["emas buy aja, sell nggak usah", "SELL"],
   ["sell-nya nggak usah", "SELL"],
   ["beli jangan, jual aja", "BUY"],
+  ["Gold, half a percent at most, buy only.", "SELL"],
+  ["Only longs today", "SELL"],
+  ["emas, jual aja", "BUY"],
 ] as const)("%j forbids to %s alone", (request, side) => {
   const other = side === "BUY" ? "SELL" : "BUY";
   expect([forbidsSide(side, request), forbidsSide(other, request)]).toEqual([true, false]);

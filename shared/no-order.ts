@@ -111,6 +111,14 @@ const NO_SIDE = {
   SELL: noSide("(?:sell(?:s|ing)?|(?:go(?:ing)? )?short(?:s|ing)?|jual)"),
 };
 
+/** "Buy only", "only longs today". */
+const onlySide = (verb: string) =>
+  new RegExp(`\\b(?:(?:only|just|hanya) ${verb}|${verb}(?: (?:(?:on|in) )?${GOLD})? (?:only|saja))\\b`);
+const ONLY_SIDE = {
+  BUY: onlySide("(?:buy(?:s|ing)?|(?:go(?:ing)? )?long(?:s|ing)?|beli)"),
+  SELL: onlySide("(?:sell(?:s|ing)?|(?:go(?:ing)? )?short(?:s|ing)?|jual)"),
+};
+
 /** Whether a sentence says so before its first condition. */
 function saysNoEntry(sentence: string, words: RegExp): boolean {
   const said = `. ${sentence.trim()}`;
@@ -408,8 +416,11 @@ export const noOrderWords = (request: string): string | undefined =>
   wantsNoOrder(request) ? quoted(request, (one) => wantsNoOrder(`buy\n${one}`)) : undefined;
 
 /** Whether a text that is about an order of this side forbids that side. */
-export const forbidsSide = (side: keyof typeof NO_SIDE, text: string): boolean =>
-  sentencesOf(meant(text)).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
+export function forbidsSide(side: keyof typeof NO_SIDE, text: string): boolean {
+  const said = meant(text);
+  const isOther = ONLY_SIDE[side === "BUY" ? "SELL" : "BUY"].test(said) && !aimOf(said).sides.includes(side);
+  return isOther || sentencesOf(said).some((sentence) => saysNoEntry(sentence, NO_SIDE[side]));
+}
 
 /** "Yes, gold" answers what was asked back, and asks for nothing by itself. */
 const MAX_ANSWER = 4;
