@@ -156,7 +156,7 @@ export async function orderFor(
       ...(guarded && { sl, tp }),
       ...(waits && { price: entry, expires_in_minutes: minutesLeft }),
     },
-    size: guarded ? { entry, ...cut, risk_money: round(risk), risk_pct: round(percent), currency } : null,
+    size: guarded ? { entry, ...cut, risk_money: round(risk), risk_pct: round(percent, 6), currency } : null,
     cutNote: sizeNote(sized, config.sizing, percent),
     asksFirst: sentences(
       leftByAi(finding.ask_first),

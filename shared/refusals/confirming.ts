@@ -206,7 +206,7 @@ export const CONFIRMING_REASONS = {
   price_left_range: wording<{ worst: number; now: number }>({
     ai: "the price is {now} by now, and this order was planned for no worse price than {worst}, so it was not sent",
     id: "Harga sudah {now}, melewati batas entry yang direncanakan ({worst}), jadi order tidak dikirim.",
-    en: "The price is {now} by now, beyond the planned entry ({worst}), so the order was not sent.",
+    en: "The price is {now} by now, beyond the worst one planned for this entry ({worst}), so the order was not sent.",
   }),
   /** `worst`: from there on, the lots lose more than the risk that they were worked out from. */
   price_left_risk: wording<{ worst: number; now: number }>({
