@@ -3,10 +3,12 @@ import { flushSync } from "react-dom";
 import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
+import { wibDayStart } from "../../shared/wib.ts";
 import { useOwnMoney } from "../account/own-money.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
 import { useTool } from "../base/data/use-tool.ts";
+import { localClock } from "../base/format.ts";
 import { numberText, typedNumber } from "../base/numbers.ts";
 import { Unsent, useUnsent } from "../base/state/unsent.ts";
 import { aiConfirm } from "../base/widgets/ai-marks.ts";
@@ -289,7 +291,12 @@ interface TradingHoursProps {
   onChange(change: TypedLimits): void;
 }
 
+/** A time of the day in WIB by this computer's clock. */
+const onComputer = (wib: string): string => localClock(wibDayStart(Date.now()) + Date.parse(`1970-01-01T${wib}Z`));
+
 function TradingHours({ form, saved, onChange }: TradingHoursProps) {
+  const { from, to } = form;
+  const isElsewhere = from !== "" && to !== "" && from !== to && new Date(wibDayStart(Date.now())).getHours() !== 0;
   const isChanged = form.from !== saved.from || form.to !== saved.to;
   return (
     <fieldset className="field">
@@ -310,6 +317,11 @@ function TradingHours({ form, saved, onChange }: TradingHoursProps) {
           onChange={(event) => onChange({ to: event.target.value })}
         />
       </div>
+      {isElsewhere && (
+        <p className="settings-hint">
+          {t("Di komputer ini: {from}–{to}.", { from: onComputer(from), to: onComputer(to) })}
+        </p>
+      )}
       {form.from && form.from === form.to && (
         <p className="settings-hint" role="status">
           {form.from === WHOLE_DAY

@@ -2,6 +2,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { lostDistance } from "../../analysis/lost-distance.ts";
 import { moneyPerPrice, moneyPerPriceAt } from "../../analysis/money-per-price.ts";
+import { directionOf } from "../../analysis/positions.ts";
 import { NOISE } from "../../analysis/round.ts";
 import { exact, sum } from "../../analysis/sum.ts";
 import { UnreadableFigureError } from "../../bridge/figures.ts";
@@ -135,6 +136,8 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
   const waits = type === "market" ? 0 : (given.expires_in_minutes ?? Number.POSITIVE_INFINITY) * 60;
   const when = await timing(guard, info, account.server_time, { waits });
   const grids = ofGrid ? [] : groupGrids(entries.positions, entries.orders, guard.opts.magic);
+  // Nothing is lost at a stop on the wrong side of the entry, which is refused for that.
+  const isAcross = !!order.sl && !!entry && (entry - order.sl) * directionOf(side) <= 0;
   const problems = [
     ...(info.trade_allowed ? [] : [because("symbol_closed", { symbol })]),
     ...volumeProblems(info, volume),
@@ -153,7 +156,7 @@ export async function prepareOpen(guard: TradeGuard, given: NewOrder, quick = fa
           ...leftRangeProblems(order, info),
         ]
       : []),
-    ...riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl }),
+    ...(isAcross ? [] : riskProblems(limits, account.currency, info, { volume, entry, sl: order.sl })),
     ...joiningProblems(grids, order, symbol),
     ...(await joinedRiskProblems(guard, grids, { ...order, symbol, volume: order.unread ?? volume, entry })),
     ...(day ? dailyLossProblems(limits, account.currency, day) : []),

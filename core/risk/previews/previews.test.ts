@@ -87,6 +87,12 @@ test.each<[string, NewOrder, Partial<RiskLimits>, string | undefined]>([
     { max_risk_per_trade_usd: 100 },
     "loss at the stop is 101 USD; the limit is 100 USD per order",
   ],
+  [
+    "a stop on the wrong side, where nothing is lost",
+    { ...buy, sl: 2020 },
+    { max_risk_per_trade_usd: 100 },
+    "SL 2020 must be below 2000.5 for a BUY",
+  ],
   ["outside the hours", buy, { trading_hours_wib: "20:00-06:00" }, "new orders are only allowed 20:00-06:00 WIB"],
 ])("a new order with %s", async (_, order, limits, refusal) => {
   const { guard, rows, paper } = paperGuard(limits);

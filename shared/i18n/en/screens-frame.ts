@@ -506,6 +506,7 @@ export const screensFrame = {
 
   // Risk limits: trading hours, news pause and order rate
   "Jam order baru (WIB)": "New order hours (WIB)",
+  "Di komputer ini: {from}–{to}.": "On this computer: {from}–{to}.",
   "Dua jam yang sama berarti sepanjang hari: tidak ada jam yang ditutup.":
     "Two equal times mean the whole day: no hour is closed.",
   "Isi dua jam yang berbeda, atau kosongkan keduanya untuk sepanjang hari.":
