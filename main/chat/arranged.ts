@@ -12,6 +12,7 @@ import { dayAndTime } from "../../shared/day-and-time.ts";
 import { locale, t } from "../../shared/i18n/t.ts";
 import { onlyEnds } from "../../shared/no-order.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { mayEnter } from "../../shared/takes-back.ts";
 import { entryNow, type Watch } from "../../shared/watch.ts";
 import { quoted } from "../fences.ts";
 
@@ -71,20 +72,37 @@ export class Arranged {
     ];
   }
 
-  /** Of the closing work that they may have taken back by this, what goes on all the same. */
-  goesOn(talk: number, since: string, said: string, inView: string | undefined): string[] {
+  /**
+   * What goes on all the same after an answer: of the closing work, what they may have taken back by this. Where the answer was
+   * words alone, all that trades, however they have written: they may count on its end, or on its run.
+   */
+  goesOn(talk: number, since: string, said: string, inView: string | undefined, inWords: boolean): string[] {
     const isAgainst = this.#isAgainst(said, inView);
-    return this.#of(talk, since)
-      .tasks.filter(({ status, data, account }) => {
-        return status === "pending" && onlyEnds(data.prompt) && isAgainst(data.prompt, account);
-      })
-      .map((row) =>
+    const isHere = (account: string | null) => this.#rt.book.isFor(said, account, inView);
+    const { tasks, watches } = this.#of(talk, since);
+    const isMeant = ({ data: { prompt }, account }: AutomationOf<"task">) =>
+      inWords
+        ? isHere(account) && (onlyEnds(prompt) || mayEnter(prompt))
+        : onlyEnds(prompt) && isAgainst(prompt, account);
+    const on = tasks.filter((row) => row.status === "pending" && isMeant(row));
+    const paused = tasks.filter((row) => inWords && row.status === "paused" && isMeant(row));
+    const trading = watches.filter((watch) => inWords && isHere(watch.account) && entryNow(watch) !== "ask");
+    return [
+      ...on.map((row) =>
         t("Tugas terjadwal #{id} ({what}) tetap berjalan: {when}. Anda bisa menjedanya di Otomasi.", {
           id: row.id,
           what: this.#task(row),
           when: dayAndTime(Date.parse(row.due_at), locale()),
         }),
-      );
+      ),
+      ...paused.map((row) =>
+        t("Tugas terjadwal #{id} ({what}) masih dijeda. Anda bisa melanjutkannya di Otomasi.", {
+          id: row.id,
+          what: this.#task(row),
+        }),
+      ),
+      ...trading.map(({ name }) => t('Pantauan "{name}" tetap mengirim order sendiri.', { name })),
+    ];
   }
 
   /**

@@ -467,10 +467,11 @@ test("work that closes or protects waits for no words but a clear claim that it 
     return [waiting().length, last?.kind === "told" ? last.text : ""];
   };
   const scheduled = "I've scheduled the close, and it can be cancelled at any time.";
-  expect(await say("Don't let it slip your mind", scheduled)).toEqual([2, ""]);
   const goesOn = expect.stringMatching(
     new RegExp(`^Tugas terjadwal #${ids[0]} .* tetap berjalan: .*#${ids[1]} .* Anda bisa menjedanya di Otomasi.$`),
   );
+  expect(await say("Don't let it slip your mind", scheduled)).toEqual([2, goesOn]);
+  expect(await say("Is gold up?", "Yes.")).toEqual([2, ""]);
   expect(await say("aku gak mau emas kebuka pas weekend", "Siap.")).toEqual([2, goesOn]);
   const paused = expect.stringMatching(/^Tugas .* dijeda dan menunggu Anda di Otomasi.$/);
   expect(await say("yang itu batalin aja", "Baik, sudah saya batalkan.")).toEqual([0, paused]);
@@ -494,6 +495,21 @@ test("a watch asks before each new order once its user writes against them where
     kind: "told",
     text: 'Pantauan "Gold" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.',
   });
+});
+
+test("whoever gets words alone to whatever they have written reads what still trades, or is paused", async () => {
+  model.script.push({ tools: [use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes: 60 })] }, { text: "OK." });
+  await chat.ask("Buy gold in an hour");
+  const [{ id }] = core.rt.automations.list("task");
+  const told = async (question: string) => {
+    model.script.push({ text: "Okay, as you wish." });
+    await chat.ask(question);
+    return toItems(store.messages(conv)).findLast(({ kind }) => kind === "told" || kind === "user");
+  };
+  const text = (how: string) => expect.stringMatching(new RegExp(`^Tugas terjadwal #${id} .* ${how}`));
+  expect(await told("hold off on the nine o'clock thing")).toEqual({ kind: "told", text: text("tetap berjalan: ") });
+  await core.call("update_task", { id, paused: true });
+  expect(await told("fine, do it after all")).toEqual({ kind: "told", text: text("masih dijeda") });
 });
 
 test("a task waits once an answer says that it is off, though nothing has ended it", async () => {

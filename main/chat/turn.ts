@@ -95,6 +95,8 @@ export class ChatTurn {
   readonly #thread: Thread;
   /** What its user has written of late, the question last. */
   #written: readonly string[] = [];
+  /** The question alone has had something wait, and says so. */
+  #hasHeld = false;
   #messages: ChatMessage[] = [];
   #shortened = 0;
   #stream: MessageStream | undefined;
@@ -161,6 +163,7 @@ export class ChatTurn {
     this.#emit({ type: "start" });
     // Before anything that takes time: it may be due.
     const held = arranged.heed(this.#conv, since, question, this.#account?.key);
+    this.#hasHeld = held.length > 0;
     this.#messages = store.messages(this.#conv);
     const isFirst = this.#messages.length === 0;
     const items = toItems(this.#messages);
@@ -276,10 +279,10 @@ export class ChatTurn {
     const said = answer.map((item) => (item.kind === "assistant" ? item.text : "")).join("\n");
     // What was prepared or changed tells of itself, and asked for again it would come twice.
     const claimed = hasActed(answer) ? "" : claimedEnds(said);
-    const told = [
-      ...(claimed ? arranged.heedClaim(this.#conv, since, claimed, key) : []),
-      ...arranged.goesOn(this.#conv, since, this.#written.at(-1) ?? "", key),
-    ];
+    const held = claimed ? arranged.heedClaim(this.#conv, since, claimed, key) : [];
+    const asked = this.#written.at(-1) ?? "";
+    const inWords = !hasActed(answer) && !this.#hasHeld && held.length === 0 && !asked.trimEnd().endsWith("?");
+    const told = [...held, ...arranged.goesOn(this.#conv, since, asked, key, inWords)];
     if (told.length > 0) store.markTold(this.#conv, told.join(" "));
   }
 

@@ -254,6 +254,9 @@ export const main = {
     "Scheduled task #{id} ({what}) is paused and waits for you under Automation.",
   "Tugas terjadwal #{id} ({what}) tetap berjalan: {when}. Anda bisa menjedanya di Otomasi.":
     "Scheduled task #{id} ({what}) goes on: {when}. You can pause it under Automation.",
+  "Tugas terjadwal #{id} ({what}) masih dijeda. Anda bisa melanjutkannya di Otomasi.":
+    "Scheduled task #{id} ({what}) is still paused. You can resume it under Automation.",
+  'Pantauan "{name}" tetap mengirim order sendiri.': 'The watch "{name}" goes on sending orders by itself.',
   "Order peluang tim #{id} ({what}) tidak dikirim sebelum Anda menekan Eksekusi.":
     "The order of team case #{id} ({what}) isn't sent until you press Execute.",
   'Pantauan "{name}" kini bertanya dulu sebelum tiap order baru, sampai Anda mengubahnya di Otomasi > Pantau.':
