@@ -1,4 +1,4 @@
-import { noOrderWords, stillWanted } from "../../shared/no-order.ts";
+import { noOrderWords, onlyEnds, stillWanted, wantsNoOrder } from "../../shared/no-order.ts";
 import { theCall } from "../call/call.ts";
 import { wordsFor } from "../desks/words-for.ts";
 import { ct } from "../text/ct.ts";
@@ -15,8 +15,11 @@ export function withUsersWords(
 ): { text: string; against?: string } {
   const said = stillWanted(theCall().said ?? []);
   const symbol = symbols.join(" ");
+  // What they wanted closed or protected before was open then: here it would become a rule for what this opens.
+  const isOfThen = (words: string) => onlyEnds(words) && !wantsNoOrder(`buy\n${words}`);
   const about = said
     .map((words, at) => (at < said.length - 1 ? wordsFor({ symbol }, words) : words))
+    .filter((words, at) => at === said.length - 1 || !isOfThen(words))
     .filter((words) => words && !settled.includes(words));
   const missing = about.filter((words) => !text.includes(words));
   const head = ct("Kata-kata pemilik akun saat memintanya:");
