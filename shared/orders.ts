@@ -148,6 +148,8 @@ export interface SentOrder {
   price?: number;
   /** It hasn't gone out yet, and does once this comes true. */
   condition?: Condition;
+  /** Its answer was lost: nobody knows whether it has gone out. */
+  unsure?: true;
 }
 
 /** A preview made by an AI client that may not send orders itself: the window offers it to the user. */

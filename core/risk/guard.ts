@@ -386,7 +386,7 @@ export class TradeGuard {
         } finally {
           const hasLeft = fate === "sent" || fate === "unknown";
           const order = hasLeft ? newOrderOf(preview) : undefined;
-          if (order) this.#noteSent(preview.by, order);
+          if (order) this.#noteSent(preview.by, { ...order, ...(fate === "unknown" && { unsure: true }) });
           if (hasLeft) this.declined.addCancelled(preview);
         }
       });

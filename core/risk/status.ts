@@ -7,10 +7,11 @@ import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits } from "../bridge/records.ts";
 import { isLastKnown } from "../broker/line.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
+import { byAi } from "../call/call.ts";
 import { allowedSymbols, entriesLimit, nettingProblems } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { aiStopReason } from "./halt.ts";
-import { dayLossAtStops, dayResult, notInUsd, stillFilling } from "./loss.ts";
+import { dayLossAtStops, dayResult, leftAtStops, notInUsd, stillFilling } from "./loss.ts";
 import { type OrderMagic, orderMagic } from "./magic.ts";
 import { isCalendarEmpty } from "./news.ts";
 import { assistantEntries } from "./ownership.ts";
@@ -75,6 +76,8 @@ export interface RiskBudget {
     closed_usd: number | null;
     floating_usd: number | null;
     left_usd: number | null;
+    /** For AIs alone. */
+    left_once_stops_are_hit_usd?: number;
   };
   orders_per_hour: { sent_last_hour: number; max: number | null; left: number | null };
   trading_hours_wib: string | null;
@@ -146,6 +149,9 @@ export async function riskBudget(
     ...(isBlind ? [because("news_unread", { limit: "news_block_minutes", pause: newsPause })] : []),
   ];
 
+  // The window asks every few seconds, and tells it beside each order.
+  const atStops = byAi() ? await leftAtStops(guard).catch(() => undefined) : undefined;
+
   return {
     mode: guard.mode,
     ai_paused: pause ?? false,
@@ -160,6 +166,7 @@ export async function riskBudget(
       closed_usd: usd(day.realized),
       floating_usd: usd(day.floating),
       left_usd: lossLeft,
+      ...(atStops && { left_once_stops_are_hit_usd: atStops.left }),
     },
     orders_per_hour: { sent_last_hour: sent, max: maxSent, left: maxSent === null ? null : left(maxSent, sent) },
     trading_hours_wib: hours,
@@ -175,6 +182,6 @@ export async function riskBudget(
       margin_level: account.margin_level || null,
     },
     ...(warnings.length > 0 && remarks("warnings", warnings)),
-    note: "daily_loss counts only what this app has opened, not the user's own trades in MT5 (get_trade_history has all). news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
+    note: "daily_loss counts only what this app has opened, not the user's own trades in MT5 (get_trade_history has all); reaching its limit closes nothing. news_block_minutes and the spread limit are checked per symbol when an order is previewed.",
   };
 }

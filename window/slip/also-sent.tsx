@@ -4,6 +4,7 @@ import { senderText } from "../../shared/refusals/permissions.ts";
 import { accountName } from "../account/account.ts";
 import { useHideAccountNumbers } from "../account/hidden-numbers.ts";
 import { useApp } from "../base/app-context.ts";
+import { joined } from "../base/joined.ts";
 import { sentLine } from "./order-line.ts";
 
 interface SlipAlsoSentProps {
@@ -24,7 +25,8 @@ export function SlipAlsoSent({ sent, sender = "AI", account }: SlipAlsoSentProps
   const hidden = useHideAccountNumbers();
   const lineOf = (order: SentOrder) => {
     const other = order.account === account ? undefined : accounts.find(({ key }) => key === order.account);
-    return other ? `${sentLine(order)} (${accountName(other, hidden)})` : sentLine(order);
+    const notes = joined(", ", other && accountName(other, hidden), order.unsure && t("MUNGKIN, MT5 tidak menjawab"));
+    return joined(" ", sentLine(order), notes && `(${notes})`);
   };
   const textOf = (by: string | undefined, lines: readonly string[]) => {
     const orders = lines.join(", ");

@@ -63,7 +63,9 @@ export function SlipDetails({
         )}
         {isOvertaken && newOrderSymbol(preview) && (
           <p className="slip-caution">
-            {t("Disiapkan sebelum order yang baru saja terkirim. Margin dan jumlah entry di sini belum menghitungnya.")}
+            {t(
+              "Disiapkan sebelum permintaan yang baru saja terkirim. Margin dan jumlah entry di sini belum menghitungnya.",
+            )}
           </p>
         )}
         {overtaken.map((move) => (

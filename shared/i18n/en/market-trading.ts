@@ -378,8 +378,9 @@ export const marketTrading = {
   "Berita besar {currency} {when}: {event}. Spread bisa melebar dan harga bergerak cepat.":
     "High-impact news {currency} {when}: {event}. The spread may widen and the price may move fast.",
   "Preview kedaluwarsa, buat ulang": "Preview expired, make a new one",
-  "Disiapkan sebelum order yang baru saja terkirim. Margin dan jumlah entry di sini belum menghitungnya.":
-    "Prepared before the order that has just gone out. The margin and the number of entries here don't count it yet.",
+  "Disiapkan sebelum permintaan yang baru saja terkirim. Margin dan jumlah entry di sini belum menghitungnya.":
+    "Prepared before what has just gone out. The margin and the number of entries here don't count it yet.",
+  "MUNGKIN, MT5 tidak menjawab": "MAYBE: MT5 did not answer",
   "Sementara itu {order} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau keduanya.":
     "Meanwhile {order} has gone to the broker, also from {sender}. Send this one only if you want both.",
   "Sementara itu {orders} sudah dikirim ke broker, juga dari {sender}. Kirim yang ini hanya kalau Anda mau semuanya.":

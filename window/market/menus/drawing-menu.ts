@@ -9,7 +9,7 @@ import { changerOf, type DrawingPatch } from "../../drawings/record.ts";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copyDrawing, duplicateDrawing } from "../drawing-copies.ts";
 import { setNote } from "../messages.ts";
-import { draftPlanned } from "../trading/planned-order.ts";
+import { draftPlanned, riskOf } from "../trading/planned-order.ts";
 import { type PlannedPosition, plannedPosition } from "../trading/position-draft.ts";
 import { canWaitAt, type MenuScope } from "./scope.ts";
 
@@ -40,8 +40,8 @@ function levelEntries(scope: DrawingScope, drawing: ChartDrawing): MenuItem[] {
   ];
 }
 
-function positionEntries({ symbol, bid, draftOrder }: DrawingScope, planned: PlannedPosition): MenuItem[] {
-  const run = () => void draftPlanned(draftOrder, symbol, planned);
+function positionEntries({ symbol, bid, draftOrder }: DrawingScope, id: number, planned: PlannedPosition): MenuItem[] {
+  const run = () => void draftPlanned(draftOrder, symbol, planned, riskOf(id));
   return [{ icon: "order", label: t("Pakai di form order"), when: bid !== undefined, run }];
 }
 
@@ -55,7 +55,7 @@ async function saveToJournal(symbol: string, note: string): Promise<void> {
 function entriesOfKind(scope: DrawingScope, drawing: ChartDrawing): MenuItem[] {
   const { kind, text } = drawing;
   const planned = plannedPosition(drawing);
-  if (planned) return positionEntries(scope, planned);
+  if (planned) return positionEntries(scope, drawing.id, planned);
   if (kind === "hline" || kind === "hray") return levelEntries(scope, drawing);
   if (kind === "note") {
     return [{ icon: "jurnal", label: t("Simpan ke jurnal"), run: () => void saveToJournal(scope.symbol, text ?? "") }];

@@ -105,7 +105,7 @@ test("a crowd tells the lots of all that it counts: those that wait apart from w
   const orders = [entry("o2", "BUY LIMIT", 305), entry("o3", "BUY LIMIT", 310)];
   const named = (lines: TradeLine[]) => crowdsAmong({ draw: lines, groups: [] }, plot()).map(({ line }) => line.label);
   expect(named([entry("p1", "BUY", 300, { volume: 0.05 }), ...orders])).toEqual([
-    "3 entry berdekatan · 0,05 lot terisi, 0,20 lot menunggu",
+    "3 entry berdekatan · 0,05 lot terbuka, 0,20 lot menunggu",
   ]);
   expect(named(orders)).toEqual(["2 entry berdekatan · 0,20 lot"]);
 });

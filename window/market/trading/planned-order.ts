@@ -7,7 +7,19 @@ import { sayBad } from "../messages.ts";
 import { type PlannedPosition, positionDrawingToOrder } from "./position-draft.ts";
 
 /** What the stop of a planned position may cost, in USD. */
-export const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
+const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
+/** The same of each drawing for which it was typed: another plan's doesn't replace it. */
+const ownRisks = stored("zuv.posRisks", z.record(z.string(), z.number().positive()), {});
+const MOST_KEPT = 200;
+
+export const riskOf = (drawing: number): number => ownRisks.get()[drawing] ?? keptRisk.get();
+
+export function keepRisk(drawing: number, risk: number): void {
+  keptRisk.set(risk);
+  // In the order of their numbers, so that the newest drawings stay.
+  const all: Record<string, number> = { ...ownRisks.get(), [drawing]: risk };
+  ownRisks.set(Object.fromEntries(Object.entries(all).slice(-MOST_KEPT)));
+}
 
 export const lotQuestion = (symbol: string, { side, entry, stop }: PlannedPosition, risk: number) => ({
   symbol,
@@ -25,7 +37,7 @@ export async function draftPlanned(
   draftOrder: (draft: OrderDraft) => void,
   symbol: string,
   plan: PlannedPosition,
-  risk = keptRisk.get(),
+  risk: number,
 ): Promise<void> {
   const account = currentAccountKey();
   const info = await callTool("get_symbol_info", { symbol });

@@ -12,7 +12,7 @@ import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
 import { useMarket } from "../context.tsx";
-import { draftPlanned, keptRisk, lotQuestion } from "./planned-order.ts";
+import { draftPlanned, keepRisk, lotQuestion, riskOf } from "./planned-order.ts";
 import { type PlannedPosition, plannedPosition } from "./position-draft.ts";
 import "./risk-lot.css";
 
@@ -44,15 +44,15 @@ function useLotForRisk(
   return { lots: data.lots, loss: data.loss_at_stop_account_currency, note };
 }
 
-function PlanLot({ plan }: { plan: PlannedPosition }) {
+function PlanLot({ plan, drawing }: { plan: PlannedPosition; drawing: number }) {
   const { symbol, facts } = useMarket();
   const { draftOrder, currency } = useApp();
   const ownMoney = useOwnMoney();
-  const [risk, setRisk] = useState(keptRisk.get);
+  const [risk, setRisk] = useState(() => riskOf(drawing));
   const result = useLotForRisk(plan, risk);
   const changeRisk = (next: number) => {
     setRisk(next);
-    if (next > 0) keptRisk.set(next);
+    if (next > 0) keepRisk(drawing, next);
   };
   // Asked anew: what stands beside the field may still be on its way.
   const toOrder = () => draftPlanned(draftOrder, symbol, plan, risk);
@@ -81,5 +81,5 @@ function PlanLot({ plan }: { plan: PlannedPosition }) {
 /** Beside a long or short drawing: the lot at which its stop costs what the user will risk. */
 export function RiskLot({ drawing }: { drawing: ChartDrawing }) {
   const plan = plannedPosition(drawing);
-  return plan && <PlanLot plan={plan} />;
+  return plan && <PlanLot key={drawing.id} plan={plan} drawing={drawing.id} />;
 }
