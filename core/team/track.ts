@@ -8,6 +8,7 @@ import { allClosed, closedFor, inTimeOrder, isClosing, lotsLeft, wasAskedFor } f
 import { groupBy } from "../analysis/group-by.ts";
 import { lotsOf } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
+import { exact } from "../analysis/sum.ts";
 import type { Deal, PendingOrder, Position } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { hasItsBroker, lineBroke } from "../broker/line.ts";
@@ -185,7 +186,8 @@ async function noteFills(job: Job, sent: SentCase, found: Seen): Promise<Seen> {
   if (entry && price !== undefined && isNew) {
     const late = await lateFill(job, sent, entry);
     const at = await momentOf(job, entry.time, sent.execution.sent_at);
-    const lot = open || lotsOf(deals.filter((deal) => deal.entry === "IN"));
+    // While nobody looked, a part of it may have closed again.
+    const lot = Math.max(open, exact(sent.execution.lot - waits));
     const { hand } = job.move(filled({ price, lot, waits }, at));
     if (hand.withdrawing) job.move(noticeOnce(ct("Order sudah terisi sebelum sempat dibatalkan.")));
     else if (late) {
