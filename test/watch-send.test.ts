@@ -262,7 +262,9 @@ test.each([
 test("a watch asks before the smallest lot risks more than twice what its user chose", async () => {
   const { watch, found, terminal, desk, watches, opens, events } = await watchCore({}, { balance: 600 });
   const gold = watch({ sizing: { mode: "risk", percent: 1 } });
-  expect(await found(gold, {})).toMatchObject([{ status: "sent", size: { cut: "min_lot", risk_pct: expect.closeTo(1.67) } }]);
+  expect(await found(gold, {})).toMatchObject([
+    { status: "sent", size: { cut: "min_lot", risk_pct: expect.closeTo(1.67) } },
+  ]);
   terminal.deposit(-200);
   const [{ id, status, lot, asks_first }] = await found(gold, {});
   expect([status, lot, opens()]).toEqual(["waiting", null, 1]);
