@@ -46,7 +46,7 @@ test("a case is opened by the user's settings, within the limits, and as a simul
   expect(cancelled.summary).toBe("Dibatalkan oleh AI (chat).");
   await open();
   await expect(open()).rejects.toThrow("the daily limit of 2 team cases");
-  expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once" });
+  expect(await open({ in_minutes: 5 })).toMatchObject({ scheduled: true, repeat: "once", only_simulates: "no leave" });
 });
 
 test("what AI Chat's user has written goes along with the work that it hands on, and holds the team's order", async () => {

@@ -176,7 +176,10 @@ export const openCase = defineTool({
         challenger,
         simulated: simulated || undefined,
       };
-      return { ...(await scheduleCase(rt, team, when)), ...wait };
+      const off = simulated ? undefined : rt.hooks.teamSendOff(key);
+      // Who promises an order would promise too much.
+      const only = off !== undefined && { only_simulates: off };
+      return { ...(await scheduleCase(rt, team, when)), ...wait, ...only };
     }
 
     // Just after its first connection an account's kind isn't noted yet, and a demo's case would only be simulated.
