@@ -58,6 +58,14 @@ async function openTwo(settings: object = {}, script: CliScript = {}) {
   return { page, program, dataDir, store: join(dataDir, "data", "store.sqlite"), port, cent, real, show };
 }
 
+/** The cent account's expert doesn't tell whether that is a netting one. Two positions side by side show it. */
+async function showHedging(page: Page, terminal: SimulatedTerminal) {
+  const both = [1, 2].map(() => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.01 }));
+  const listed = () => page.evaluate((account) => zuv.tool("get_positions", { account }), CENT);
+  await expect.poll(listed).toMatchObject({ data: { summary: { open_positions: 2 } } });
+  for (const { ticket } of both) terminal.close(ticket);
+}
+
 const isAway = (page: Page, key: string) => expect.poll(async () => (await statusOf(page)).activeAccount).not.toBe(key);
 
 /** The user presses something while the program has made another account the active one. */
@@ -77,6 +85,7 @@ async function restartBoth({ page, cent, real }: Awaited<ReturnType<typeof openT
 
 test("what was typed, or begun, on one account stays there when its user looks at another", async () => {
   const { page, cent, real, show } = await openTwo({ instantClose: true });
+  await showHedging(page, cent);
   await page.evaluate('location.hash = "/pasar"');
   const lot = page.getByRole("textbox", { name: "Lot for quick orders" });
   const buy = page.getByRole("button", { name: "Buy, 1 click" });
@@ -159,7 +168,7 @@ test("what was typed, or begun, on one account stays there when its user looks a
   expect(real.account.positions.size).toBe(1);
   const receipt = page.locator(".close-receipt", { hasText: "8 closed" });
   await receipt.getByText("1001").waitFor();
-  const made = cent.account.deals.filter(({ symbol }) => symbol).map((deal) => deal.profit + deal.commission);
+  const made = cent.account.deals.filter(({ symbol }) => symbol === "XAUUSD").map((deal) => deal.profit + deal.commission);
   const total = made.reduce((sum, one) => sum + one, 0);
   await receipt.locator(".close-receipt-amount", { hasText: Math.abs(total).toFixed(2) }).waitFor();
 });
@@ -167,6 +176,7 @@ test("what was typed, or begun, on one account stays there when its user looks a
 test("what sends or closes at one press was chosen for its own account, and asks on another", async () => {
   const beast = { quickBeast: true, oneClick: false, instantCloseEvery: true, quickElsewhere: {} };
   const { page, cent, real, show } = await openTwo(beast);
+  await showHedging(page, cent);
   for (const one of [cent, real]) one.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
   await page.evaluate('Object.assign(localStorage, { "zuv.mk.panel": "1", "zuv.mk.tab": "posisi" })');
   await page.evaluate('location.hash = "/pasar"');
