@@ -168,7 +168,9 @@ test("what was typed, or begun, on one account stays there when its user looks a
   expect(real.account.positions.size).toBe(1);
   const receipt = page.locator(".close-receipt", { hasText: "8 closed" });
   await receipt.getByText("1001").waitFor();
-  const made = cent.account.deals.filter(({ symbol }) => symbol === "XAUUSD").map((deal) => deal.profit + deal.commission);
+  const made = cent.account.deals
+    .filter(({ symbol }) => symbol === "XAUUSD")
+    .map((deal) => deal.profit + deal.commission);
   const total = made.reduce((sum, one) => sum + one, 0);
   await receipt.locator(".close-receipt-amount", { hasText: Math.abs(total).toFixed(2) }).waitFor();
 });
