@@ -72,38 +72,36 @@ export function tellUnsent(rt: Runtime, row: ConditionalRow, why: readonly Reaso
   rt.bridge.tellEvent(account, { event: "refused", time, symbol, why, conditional: id, order, condition });
 }
 
-/**
- * Tells of a task that was left out at its time: whoever waits for what it was to do would wait for good. With `earlier` it
- * tells of those runs instead, whatever becomes of the newest.
- */
-export function tellLeftOut(rt: Runtime, id: number, earlier?: MissedRuns, due?: string): void {
+/** `marks`: `task` where whoever waits for what it was to do would wait for good. */
+function tellOfTask(
+  rt: Runtime,
+  id: number,
+  whyOf: (row: AutomationOf<"task">) => Reason,
+  marks: { task?: number } = { task: id },
+): void {
   const row = rt.automations.get(id);
   if (row?.kind !== "task" || !row.account) return;
-  const { prompt, last_result: result = "", last_why } = row.data;
-  const why = earlier
-    ? [because("task_runs_missed", { number: id, prompt, ...earlier })]
-    : [because("task_left_out", { number: id, prompt, due, result, why: last_why, again: row.status === "pending" })];
   const time = rt.bridge.brokerTimeAt(row.account, Date.now());
-  rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
+  rt.bridge.tellEvent(row.account, { event: "refused", time, why: [whyOf(row)], ...marks });
 }
+
+/**
+ * Tells of a task that was left out at its time. With `earlier` it tells of those runs instead, whatever becomes of the newest.
+ */
+export const tellLeftOut = (rt: Runtime, id: number, earlier?: MissedRuns, due?: string): void =>
+  tellOfTask(rt, id, ({ status, data: { prompt, last_result: result = "", last_why: why } }) =>
+    earlier
+      ? because("task_runs_missed", { number: id, prompt, ...earlier })
+      : because("task_left_out", { number: id, prompt, due, result, why, again: status === "pending" }),
+  );
 
 /** Tells that nobody knows how far a task has come. */
-export function tellTaskCut(rt: Runtime, id: number): void {
-  const row = rt.automations.get(id);
-  if (row?.kind !== "task" || !row.account) return;
-  const time = rt.bridge.brokerTimeAt(row.account, Date.now());
-  const why = [because("task_cut", { number: id, prompt: row.data.prompt })];
-  rt.bridge.tellEvent(row.account, { event: "refused", time, why, task: id });
-}
+export const tellTaskCut = (rt: Runtime, id: number): void =>
+  tellOfTask(rt, id, ({ data }) => because("task_cut", { number: id, prompt: data.prompt }));
 
 /** Tells what a task's AI was `refused` or has only prepared, in its user's words: the task forgets it with its next run. */
-export function tellTaskRefused(rt: Runtime, id: number, refused: string): void {
-  const row = rt.automations.get(id);
-  if (row?.kind !== "task" || !row.account) return;
-  const time = rt.bridge.brokerTimeAt(row.account, Date.now());
-  const why = [because("task_refused", { number: id, prompt: row.data.prompt, refused })];
-  rt.bridge.tellEvent(row.account, { event: "refused", time, why });
-}
+export const tellTaskRefused = (rt: Runtime, id: number, refused: string): void =>
+  tellOfTask(rt, id, ({ data }) => because("task_refused", { number: id, prompt: data.prompt, refused }), {});
 
 /** Ends an order whose time is up; false if it had ended before. */
 export function expire(rt: Runtime, row: ConditionalRow): boolean {

@@ -4,6 +4,7 @@ import { FOREIGN_POSITIONS_HINT } from "../../shared/i18n/passages.ts";
 import { t } from "../../shared/i18n/t.ts";
 import type { RiskLimits, RiskOverride } from "../../shared/risk.ts";
 import { wibDayStart } from "../../shared/wib.ts";
+import { countedSince } from "../account/counted-since.ts";
 import { useOwnMoney } from "../account/own-money.tsx";
 import { windowApi } from "../base/api.ts";
 import { useApp } from "../base/app-context.ts";
@@ -296,7 +297,7 @@ const onComputer = (wib: string): string => localClock(wibDayStart(Date.now()) +
 
 function TradingHours({ form, saved, onChange }: TradingHoursProps) {
   const { from, to } = form;
-  const isElsewhere = from !== "" && to !== "" && from !== to && new Date(wibDayStart(Date.now())).getHours() !== 0;
+  const isElsewhere = from !== "" && to !== "" && from !== to && countedSince(wibDayStart(Date.now())) !== "";
   const isChanged = form.from !== saved.from || form.to !== saved.to;
   return (
     <fieldset className="field">

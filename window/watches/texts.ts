@@ -35,7 +35,7 @@ export const todaySince = (): string => countedSince(wibDayStart(Date.now()));
 /** When the day of a watch's limit begins. Not every user's own day does then. */
 export function dayBeginsText(): string {
   const begun = wibDayStart(Date.now());
-  return new Date(begun).getHours() === 0
+  return todaySince() === ""
     ? t("Hari baru mulai pukul 00.00 WIB.")
     : t("Hari baru mulai pukul 00.00 WIB ({time} di komputer ini).", { time: localClock(begun) });
 }
