@@ -48,6 +48,19 @@ export function claimsDeed(answer: string, hasLooked: boolean): boolean {
   return OWN_DEED.test(said) || (!hasLooked && DEED.test(said));
 }
 
+const LONGEST_YES = 300;
+/** Who wants to hear something, greets or thanks counts on no deed. */
+const ONLY_TALKS = new RegExp(
+  "^(?:(?:tolong|coba|please|can you|bisa|ok|oke|and|dan|terus|lalu|jadi|so|hm+)\\W+)*(?:" +
+    "what|how|who|why|when|which|where|explain|tell|show|list|check|look|analy[sz]e|read|thanks?|thank you|hello|hi|" +
+    "apa|apakah|berapa|gimana|bagaimana|kapan|siapa|kenapa|mengapa|jelaskan|lihat|cek|tampilkan|sebutkan|cerita(?:kan)?|" +
+    "anali[sz](?:a|is)|baca(?:kan)?|terima ?kasih|makasih|halo|hai|selamat)\\b|\\b(?:berapa|gimana|bagaimana|apa|kapan|kenapa)\\W*$",
+);
+
+/** "Okay" to "make it half": whoever reads no more than that takes it for done. */
+export const isBareYes = (answer: string, asked: string): boolean =>
+  answer.length <= LONGEST_YES && !/\?\W*$/.test(answer) && !ONLY_TALKS.test(spelled(asked).trim());
+
 /** "I've cancelled it", "it is off now"; no "I've scheduled it, and it can be cancelled at any time". */
 const ENDED = new RegExp(
   "\\b(?:i|i've|i have|been|is|are|sudah|telah|berhasil)(?: (?:just|now|also|already|successfully|saya|berhasil))* " +

@@ -102,6 +102,7 @@ function start({ provider, call, context }: Options = {}) {
 }
 
 const CUT = "\n\n(Jawaban terputus di sini.)";
+const NOTHING = "Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.";
 const use = (name: string, input = {}) => ({ name, input });
 
 test("a question that needs two tools is answered, streamed, stored and priced", async () => {
@@ -468,7 +469,9 @@ test("work that closes or protects waits for no words but a clear claim that it 
   };
   const scheduled = "I've scheduled the close, and it can be cancelled at any time.";
   const goesOn = expect.stringMatching(
-    new RegExp(`^Tugas terjadwal #${ids[0]} .* tetap berjalan: .*#${ids[1]} .* Anda bisa menjedanya di Otomasi.$`),
+    new RegExp(
+      `^Tugas terjadwal #${ids[0]} .* tetap berjalan: .*#${ids[1]} .* Anda bisa menjedanya di Otomasi\\.(?: ${NOTHING})?$`,
+    ),
   );
   expect(await say("Don't let it slip your mind", scheduled)).toEqual([2, goesOn]);
   expect(await say("Is gold up?", "Yes.")).toEqual([2, ""]);
@@ -702,6 +705,20 @@ test.each([
   expect(model.script).toEqual([]);
   expect(chat.calls.map(({ tool }) => tool)).not.toContain("preview_order");
   expect(chat.engine.busy(conv)).toBe(false);
+});
+
+test("who reads a bare yes to what they want done learns that it has done nothing", async () => {
+  const told = async (question: string, text: string) => {
+    model.script.push({ text });
+    await chat.ask(question);
+    const last = chat.engine.items(conv).at(-1);
+    return last?.kind === "told" && last.text;
+  };
+  expect(await told("make the gold order half", "Okay.")).toBe(NOTHING);
+  expect(await told("jangan sampai lewat tengah malam ordernya", "Siap, akan saya perhatikan.")).toBe(NOTHING);
+  expect(await told("make it half", "Which of the two?")).toBe(false);
+  expect(await told("berapa saldo saya", "10.000 USD.")).toBe(false);
+  expect(await told("Thanks a lot!", "You're welcome.")).toBe(false);
 });
 
 test("who reads that their stop was moved learns that nothing was, and the model with the next question", async () => {

@@ -32,7 +32,7 @@ import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { Arranged } from "./arranged.ts";
-import { claimedEnds } from "./claims.ts";
+import { claimedEnds, claimsDeed, isBareYes } from "./claims.ts";
 import {
   type ChatContext,
   changedWishesNote,
@@ -282,7 +282,14 @@ export class ChatTurn {
     const held = claimed ? arranged.heedClaim(this.#conv, since, claimed, key) : [];
     const asked = this.#written.at(-1) ?? "";
     const inWords = !hasActed(answer) && !this.#hasHeld && held.length === 0 && !asked.trimEnd().endsWith("?");
-    const told = [...held, ...arranged.goesOn(this.#conv, since, asked, key, inWords)];
+    // A clear claim of a deed is told in any case.
+    const hasLooked = answer.some(({ kind }) => kind === "tool");
+    const isBare = inWords && isBareYes(said.trim(), asked) && !claimsDeed(said, hasLooked);
+    const told = [
+      ...held,
+      ...arranged.goesOn(this.#conv, since, asked, key, inWords),
+      ...(isBare ? [t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.")] : []),
+    ];
     if (told.length > 0) store.markTold(this.#conv, told.join(" "));
   }
 
