@@ -230,7 +230,7 @@ function opensOnWord(sentence: string): boolean {
 }
 
 /** Whether a sentence leaves entries to its user: "do not open anything without my yes" does, "buy without my yes" doesn't. */
-function leavesToUser(sentence: string): boolean {
+export function leavesToUser(sentence: string): boolean {
   if (CLOSES.test(sentence) && !ENTERS.test(sentence)) return false;
   if (NOT_BY_ITSELF.test(sentence) || opensOnWord(sentence)) return true;
   const said = sentence.replace(UNLESS, "");

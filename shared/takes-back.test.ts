@@ -27,4 +27,22 @@ test.each<[string, boolean]>([
   ["rabu jangan buy dulu, tunggu aku", true],
   ["Don't buy on Wednesday, wait for me", true],
   ["jangan selasa, rabu aja", true],
+  ["jangan hari ini", true],
+  ["gak jadi hari ini", true],
+  ["jangan malem ini", true],
+  ["show me my positions first", false],
+  ["langsung aja gak usah tanya", false],
 ])("%j takes something back: %s", (text, isBack) => expect(takenBack(text).length > 0).toBe(isBack));
+
+test.each([
+  ["tunggu persetujuan saya sebelum order", true],
+  ["jangan kirim sebelum saya bilang ok", true],
+  ["kabari saya dulu sebelum order", true],
+  ["nunggu aba-aba dari gue ya", true],
+  ["wait for me before you buy", true],
+  ["stop dulu semuanya", true],
+  ["stop it", false],
+  ["hapus semua alert", false],
+])("%j is about every order that would open something: %s", (text, isNamed) =>
+  expect(takenBack(text).some((one) => one.isNamed && one.entries)).toBe(isNamed),
+);

@@ -1,4 +1,5 @@
 import { aimOf } from "./aims.ts";
+import { leavesToUser } from "./no-order.ts";
 import { spelled } from "./spelled.ts";
 
 const NOT = "(?:jangan|don't|(?:do|must|should) not|never|tidak (?:usah|perlu|boleh)|no need to)";
@@ -40,8 +41,10 @@ const BACK = `(?:${[
 const TAKES_BACK = new RegExp(`\\b${BACK}`);
 /** Of a few words, and of nothing else: "gak jadi", "never mind", "yang itu batalkan saja". No "jangan panjang-panjang". */
 const SHORT = new RegExp(
-  `^(?:\\S+ ){0,3}?${BACK}(?:,? (?:saja|dulu|lagi|it|that|this|all|itu|ini|semua|please|thanks|now|sekarang|(?:di)?cek|check|(?:at|jam|pukul) \\d[\\d:.]*|besok|tomorrow|nanti))*\\W*$`,
+  `^(?:\\S+ ){0,3}?${BACK}(?:,? (?:saja|dulu|lagi|it|that|this|all|itu|(?:(?:hari|mal[ae]m|minggu) )?ini|semua(?:nya)?|please|thanks|now|today|tonight|sekarang|(?:di)?cek|check|(?:at|jam|pukul) \\d[\\d:.]*|besok|tomorrow|nanti))*\\W*$`,
 );
+
+const ALL = /\b(?:semua(?:nya)?|everything|all)\b/;
 
 const ENTERS =
   /\b(?:open(?:ing)?|enter(?:ing)?|entr(?:y|ies)|entri|trad(?:e|es|ing)|orders?|(?:di|mem)?buka|masuk|transaksi|eksekusi)\b/;
@@ -72,13 +75,16 @@ export const takenBack = (text: string): TakenBack[] =>
   text
     .split(/(?<=[.;!?])\s|\n/)
     .map((sentence) => spelled(sentence).trim().replace(ASKS, ""))
-    .filter((said) => TAKES_BACK.test(said.replace(GOES_ON, " ")))
     .flatMap((said) => {
+      // Whoever wants to be asked first wants nothing to open without them.
+      const waits = leavesToUser(said);
+      if (!waits && !TAKES_BACK.test(said.replace(GOES_ON, " "))) return [];
       const { instruments, sides } = aimOf(said);
       const enters = sides.length > 0 || ENTERS.test(said);
       const closes = CLOSES.test(said);
       const isElse = ELSE.test(said);
-      const isNamed = enters || closes || (instruments.length > 0 && !isElse);
+      const isNamed =
+        enters || closes || (!isElse && (waits || instruments.length > 0 || (ALL.test(said) && SHORT.test(said))));
       const isWork = WORK.test(said);
       if (!isNamed && !isWork && (isElse || !SHORT.test(said))) return [];
       // Whoever holds gold and says "don't sell it" speaks of its close, too.

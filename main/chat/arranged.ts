@@ -105,6 +105,19 @@ export class Arranged {
     ];
   }
 
+  /** The conditional orders of AIs that leave by themselves, for whoever may count on their end. */
+  waiting(said: string, inView: string | undefined): string[] {
+    const { automations, book } = this.#rt;
+    const rows = automations
+      .list("conditional", { status: "pending" })
+      .filter(
+        ({ created_by, data, account }) => created_by !== "user" && !data.against && book.isFor(said, account, inView),
+      );
+    if (rows.length === 0) return [];
+    const which = rows.map((row) => `#${row.id} (${this.#which(row)})`).join(", ");
+    return [t("Order bersyarat yang tetap terpasang: {which}.", { which })];
+  }
+
   /**
    * What an answer says to have ended, though it has done nothing, waits: its user counts on it. Where something of the
    * conversation was ended before, it tells of that.

@@ -549,6 +549,10 @@ test("an AI's conditional order waits once its user writes against it in a conve
   expect(await why()).toEqual([{ code: "conditional_unwanted", facts: { text } }]);
   keepWanted(core.rt, [id]);
   expect(await why()).toBeUndefined();
+  model.script.push({ text: "Okay." });
+  await chat.ask("make it half the size");
+  const left = `Order bersyarat yang tetap terpasang: #${id} (BUY 0.01 XAUUSD). ${NOTHING}`;
+  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "told", text: left });
 });
 
 test("what is written or answered on one account holds nothing of another's, unless it speaks of that one", async () => {

@@ -78,7 +78,7 @@ export interface TurnHooks {
   /** What the user wishes now, on all accounts. */
   wishes: () => readonly UserWish[];
   /** What the conversations have set going. */
-  arranged: Pick<Arranged, "stop" | "heed" | "heedClaim" | "goesOn" | "note">;
+  arranged: Pick<Arranged, "stop" | "heed" | "heedClaim" | "goesOn" | "waiting" | "note">;
   /** The one that its user has in mind, if it is clear which. */
   account: () => TradingAccount | undefined;
 }
@@ -282,13 +282,16 @@ export class ChatTurn {
     const held = claimed ? arranged.heedClaim(this.#conv, since, claimed, key) : [];
     const asked = this.#written.at(-1) ?? "";
     const inWords = !hasActed(answer) && !this.#hasHeld && held.length === 0 && !asked.trimEnd().endsWith("?");
-    // A clear claim of a deed is told in any case.
+    const isYes = inWords && isBareYes(said.trim(), asked);
     const hasLooked = answer.some(({ kind }) => kind === "tool");
-    const isBare = inWords && isBareYes(said.trim(), asked) && !claimsDeed(said, hasLooked);
     const told = [
       ...held,
       ...arranged.goesOn(this.#conv, since, asked, key, inWords),
-      ...(isBare ? [t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.")] : []),
+      ...(isYes ? arranged.waiting(asked, key) : []),
+      // A clear claim of a deed is told in any case.
+      ...(isYes && !claimsDeed(said, hasLooked)
+        ? [t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.")]
+        : []),
     ];
     if (told.length > 0) store.markTold(this.#conv, told.join(" "));
   }

@@ -8,6 +8,8 @@ import { modifierName } from "../base/widgets/keys.ts";
 import { kindName } from "../drawings/kinds/index.ts";
 import type { MenuScope } from "./menus/scope.ts";
 import { setNote } from "./messages.ts";
+import { offerRisk, riskOf } from "./trading/planned-order.ts";
+import { plannedPosition } from "./trading/position-draft.ts";
 
 type Chart = Pick<MenuScope, "editor" | "digits" | "plan" | "baseName" | "lastClose">;
 
@@ -69,5 +71,6 @@ export function pasteDrawing(chart: Chart, copied: Copied, price?: number): void
 function addCopy({ editor, digits }: Chart, drawing: ChartDrawing, points: readonly DrawingPoint[]): void {
   const { kind, text, color, width, style } = drawing;
   const rounded = points.map(({ t, p }) => ({ t, p: round(p, digits) }));
+  if (plannedPosition(drawing)) offerRisk(riskOf(drawing.id));
   void editor.create({ kind, points: rounded, text, color, width, style }, true);
 }

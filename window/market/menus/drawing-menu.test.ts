@@ -8,6 +8,7 @@ import { ChartDrawings } from "../../drawings/store/chart-drawings.ts";
 import { drawingAlertEntries } from "../alerts/drawing-entries.ts";
 import { copiedDrawing, copyDrawing, duplicateDrawing, pasteDrawing } from "../drawing-copies.ts";
 import { chartKindOf, priceScaleOf } from "../symbol-prefs.ts";
+import { keepRisk, offerRisk, riskOf } from "../trading/planned-order.ts";
 import { drawingMenu } from "./drawing-menu.ts";
 
 const callTool = vi.hoisted(() => vi.fn());
@@ -79,6 +80,18 @@ test.each([
     locked: false,
     points: points.map(([t, p]) => ({ t, p })),
   });
+});
+
+test("a planned position that is copied has the risk of its original, whatever was typed for another since", () => {
+  const points = [2300, 2290, 2320].map((p) => ({ t: 0, p }));
+  const { drawings, scope } = chartWith({ kind: "long", points });
+  drawings.take([{ ...drawings.list[0], id: 7 }]);
+  onTestFinished(() => void offerRisk(10));
+  keepRisk(7, 20);
+  offerRisk(300);
+  expect([riskOf(7), riskOf(8)]).toEqual([20, 300]);
+  duplicateDrawing(scope, drawings.find(7)!);
+  expect(riskOf(drawings.list.at(-1)!.id)).toBe(20);
 });
 
 test.each([

@@ -8,14 +8,18 @@ import { type PlannedPosition, positionDrawingToOrder } from "./position-draft.t
 
 /** What the stop of a planned position may cost, in USD. */
 const keptRisk = stored("zuv.posRisk", z.number().positive(), 10);
-/** The same of each drawing for which it was typed: another plan's doesn't replace it. */
+/** The same of each drawing that has shown it: another plan's doesn't replace it. */
 const ownRisks = stored("zuv.posRisks", z.record(z.string(), z.number().positive()), {});
 const MOST_KEPT = 200;
 
 export const riskOf = (drawing: number): number => ownRisks.get()[drawing] ?? keptRisk.get();
 
+/** What the next plan begins with. */
+export const offerRisk = keptRisk.set;
+
+/** One that isn't stored yet has a number that the next start gives to others. */
 export function keepRisk(drawing: number, risk: number): void {
-  keptRisk.set(risk);
+  if (drawing < 0 || ownRisks.get()[drawing] === risk) return;
   // In the order of their numbers, so that the newest drawings stay.
   const all: Record<string, number> = { ...ownRisks.get(), [drawing]: risk };
   ownRisks.set(Object.fromEntries(Object.entries(all).slice(-MOST_KEPT)));

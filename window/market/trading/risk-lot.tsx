@@ -12,7 +12,7 @@ import { AI_DENY } from "../../base/widgets/ai-marks.ts";
 import { Button } from "../../base/widgets/button.tsx";
 import { NumberInput } from "../../base/widgets/number-input.tsx";
 import { useMarket } from "../context.tsx";
-import { draftPlanned, keepRisk, lotQuestion, riskOf } from "./planned-order.ts";
+import { draftPlanned, keepRisk, lotQuestion, offerRisk, riskOf } from "./planned-order.ts";
 import { type PlannedPosition, plannedPosition } from "./position-draft.ts";
 import "./risk-lot.css";
 
@@ -50,9 +50,12 @@ function PlanLot({ plan, drawing }: { plan: PlannedPosition; drawing: number }) 
   const ownMoney = useOwnMoney();
   const [risk, setRisk] = useState(() => riskOf(drawing));
   const result = useLotForRisk(plan, risk);
+  useEffect(() => {
+    if (risk > 0) keepRisk(drawing, risk);
+  }, [drawing, risk]);
   const changeRisk = (next: number) => {
     setRisk(next);
-    if (next > 0) keepRisk(drawing, next);
+    if (next > 0) offerRisk(next);
   };
   // Asked anew: what stands beside the field may still be on its way.
   const toOrder = () => draftPlanned(draftOrder, symbol, plan, risk);
