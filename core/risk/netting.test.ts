@@ -237,6 +237,31 @@ test.each([
   },
 );
 
+test.each([
+  ["turned round", { ...buy, side: "SELL", volume: 0.05 }, 2330],
+  ["added to at another price", { ...buy, volume: 0.02 }, 2360],
+] as const)("no change or automatic stop goes to a position that was %s since its preview", async (_, order, price) => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, sl: 2300 });
+  const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
+  const previews = async () => [
+    await guard.previewModify(ticket, 2310),
+    await guard.previewAuto(ticket, { be_trigger: 5 }),
+  ];
+  const [level, rule] = await previews();
+  const [levelOfAi, ruleOfAi] = await byAi(previews);
+  terminal.setPrice("XAUUSD", price, 20);
+  terminal.open({ ...order, sl: order.side === "SELL" ? 2370 : 2300 });
+  const send = ({ confirm_token }: { confirm_token: string }) => guard.confirm(confirm_token);
+  const remade = "others have added to position";
+  await expect(send(rule)).rejects.toThrow(remade);
+  for (const preview of [levelOfAi, ruleOfAi]) await expect(byAi(() => send(preview))).rejects.toThrow(remade);
+  // The slip has shown its user what the position holds by now.
+  if (order.side === "BUY") await send(level);
+  else await expect(send(level)).rejects.toThrow(remade);
+  expect(terminal.sent).toBe(order.side === "BUY" ? 1 : 0);
+});
+
 test("an AI brings no order near whose stop would loosen its user's on the whole position, or pass the limit there", async () => {
   const { guard, terminal } = await start({});
   terminal.open({ ...buy, volume: 0.2, sl: 2345 });
