@@ -1,7 +1,7 @@
 import { changedSince, remadeSince } from "../../core/analysis/changed-since.ts";
 import { closingCommission } from "../../core/analysis/closing-commission.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
-import { filledInto, gainAt } from "../../core/analysis/netted.ts";
+import { filledInto, gainAt, heldOnArrival } from "../../core/analysis/netted.ts";
 import { goesBy, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { Side } from "../../core/bridge/records.ts";
@@ -121,7 +121,7 @@ export function previewNow(
     ...(preview.opened_at !== undefined && { opened_at: entry.price_open }),
   };
   if (about.action === "auto") return ruleNow(listed, entry as Position, facts, currency);
-  return changeNow(listed, entry, facts, currency);
+  return changeNow(listed, entry, facts, currency, orders);
 }
 
 /** Why a yes can't close this position any more, or change it, as it was prepared. */
@@ -238,7 +238,13 @@ function ruleNow(preview: SlipPreview, position: Position, facts: SymbolFacts, c
   };
 }
 
-function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts, currency: string): SlipPreview {
+function changeNow(
+  preview: SlipPreview,
+  entry: Position | Order,
+  facts: SymbolFacts,
+  currency: string,
+  orders: readonly Order[] = [],
+): SlipPreview {
   const { price_open } = entry;
   const [price, sl, tp] = [
     follow(preview.price, price_open),
@@ -249,8 +255,9 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   // The trigger of a stop-limit order isn't its entry.
   const limit_price = "limit_price" in entry ? entry.limit_price : undefined;
   const entered = limit_price === undefined ? target(price) || price_open : limit_price;
-  const open =
-    "swap" in entry ? entry : filledInto({ ...entry, price_open: entered ?? Number.NaN }, entry.changes_position);
+  const found = (order: Order) =>
+    heldOnArrival({ ...order, price_open: target(price) || price_open }, order.changes_position, orders);
+  const open = "swap" in entry ? entry : filledInto({ ...entry, price_open: entered ?? Number.NaN }, found(entry));
   const resultAt = resultsOf(open, facts, currency);
   return {
     ...preview,
