@@ -1,3 +1,5 @@
+import { because } from "../../shared/refusals/refusals.ts";
+import type { Reason } from "../../shared/refusals/wording.ts";
 import type { PendingOrder, Position } from "../bridge/records.ts";
 import { NOISE } from "./round.ts";
 
@@ -29,4 +31,17 @@ export function changedSince(
   if (isNewer(entry.sl, seen.sl, sl) && (isWidened || loosens(entry, sl && sl - moved))) changed.push("sl");
   if (isNewer(entry.tp, seen.tp, tp)) changed.push("tp");
   return changed;
+}
+
+/**
+ * On a netting account others may turn a position round, or add to it, which moves its open price. What was prepared for the
+ * one that it was `before` isn't meant for another. `byPrice`: nor for one with another open price.
+ */
+export function remadeSince(
+  before: Pick<Position, "type" | "price_open">,
+  { ticket, type: now, volume, price_open }: Pick<Position, "ticket" | "type" | "volume" | "price_open">,
+  byPrice: boolean,
+): Reason | undefined {
+  const isSame = now === before.type && !(byPrice && Math.abs(price_open - before.price_open) > NOISE);
+  return isSame ? undefined : because("position_remade", { ticket, now, volume });
 }

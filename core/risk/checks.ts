@@ -2,7 +2,7 @@ import { because } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
 import { isInsideSpread } from "../analysis/lost-distance.ts";
-import { filledInto } from "../analysis/netted.ts";
+import { filledInto, heldOnArrival } from "../analysis/netted.ts";
 import { NOISE } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
@@ -59,7 +59,8 @@ export async function joiningWarnings(guard: TradeGuard, order: PendingOrder): P
   if (!(await broker.isNetting())) return untoldWarnings(guard, symbol, { ticket });
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const held = positions.find((position) => position.symbol === symbol);
-  if (held && filledInto(order, held).volume === 0) return [because("netting_takes_off", { symbol })];
+  const found = heldOnArrival(order, held ?? null, orders);
+  if (found && filledInto(order, found).volume === 0) return [because("netting_takes_off", { symbol })];
   const joins = held ?? orders.some((other) => other.symbol === symbol && other.ticket !== ticket);
   return joins ? [because("netting_levels", { symbol })] : [];
 }

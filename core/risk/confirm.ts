@@ -235,7 +235,7 @@ async function recheck(
     problems = await recheckCancel(guard, preview, request.ticket, preview.waited);
   }
   if (request.action === "auto") {
-    problems = await recheckAuto(guard, request, preview.ruled);
+    problems = await recheckAuto(guard, request, preview);
     if (problems.length === 0) problems = setsRemovedRule(guard, request);
   }
   if (request.action === "close" && preview.held) {

@@ -224,7 +224,8 @@ test.each([true, false])(
 
 test.each([
   ["BUY_LIMIT", { price: 2348, volume: 0.1, sl: 2345 }, { sl: 2330 }, [-584, null]],
-  ["SELL_STOP", { price: 2340, volume: 0.4, sl: 2350 }, { tp: 2320 }, [-200, 400]],
+  ["SELL_STOP", { price: 2346, volume: 0.4, sl: 2356 }, { tp: 2326 }, [-200, 400]],
+  ["SELL_STOP", { price: 2340, volume: 0.4, sl: 2350 }, { tp: 2320 }, [-400, 800]],
   ["SELL_LIMIT", { price: 2360, volume: 0.1 }, { sl: 2365, tp: 2340 }, [null, null]],
 ] as const)(
   "a changed %s tells what its levels bring on the position that it leaves",
@@ -236,6 +237,46 @@ test.each([
     expect([result_at_sl, result_at_tp]).toEqual(brings);
   },
 );
+
+test("a changed order counts on those that the price fills on its way there, in the order in which it meets them", async () => {
+  const { guard, terminal } = await start({});
+  const place = (type: "BUY_STOP" | "BUY_LIMIT" | "SELL_LIMIT", price: number, volume: number, sl: number) =>
+    terminal.place({ symbol: "XAUUSD", type, price, volume, sl }).ticket;
+  terminal.open({ ...buy, volume: 0.1 });
+  const last = place("BUY_STOP", 2370, 0.1, 2350);
+  place("SELL_LIMIT", 2365, 0.1, 0);
+  place("BUY_STOP", 2360, 0.3, 2340);
+  place("BUY_LIMIT", 2345, 0.5, 2340);
+  const result = async (to: { price?: number; sl: number }) => (await guard.previewModifyOrder(last, to)).result_at_sl;
+  // 0.1 at 2350.2 and 0.3 at 2360 are 0.4 at 2357.55, of which 0.3 are left at 2365.
+  expect(await result({ sl: 2357 })).toBe(-146.5);
+  expect(await result({ price: 2355, sl: 2352 })).toBe(-12);
+});
+
+test.each([
+  ["turned round", { ...buy, side: "SELL", volume: 0.05 }, 2330],
+  ["added to at another price", { ...buy, volume: 0.02 }, 2360],
+] as const)("no change or automatic stop goes to a position that was %s since its preview", async (_, order, price) => {
+  const { guard, terminal } = await start({});
+  const { ticket } = terminal.open({ ...buy, sl: 2300 });
+  const byAi = <T>(work: () => Promise<T>) => begin(callerNamed("mcp"), work);
+  const previews = async () => [
+    await guard.previewModify(ticket, 2310),
+    await guard.previewAuto(ticket, { be_trigger: 5 }),
+  ];
+  const [level, rule] = await previews();
+  const [levelOfAi, ruleOfAi] = await byAi(previews);
+  terminal.setPrice("XAUUSD", price, 20);
+  terminal.open({ ...order, sl: order.side === "SELL" ? 2370 : 2300 });
+  const send = ({ confirm_token }: { confirm_token: string }) => guard.confirm(confirm_token);
+  const remade = "others have added to position";
+  await expect(send(rule)).rejects.toThrow(remade);
+  for (const preview of [levelOfAi, ruleOfAi]) await expect(byAi(() => send(preview))).rejects.toThrow(remade);
+  // The slip has shown its user what the position holds by now.
+  if (order.side === "BUY") await send(level);
+  else await expect(send(level)).rejects.toThrow(remade);
+  expect(terminal.sent).toBe(order.side === "BUY" ? 1 : 0);
+});
 
 test("an AI brings no order near whose stop would loosen its user's on the whole position, or pass the limit there", async () => {
   const { guard, terminal } = await start({});

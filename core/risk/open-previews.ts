@@ -3,7 +3,7 @@ import type { SentOrder } from "../../shared/orders.ts";
 import { because, Refusal } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ExecutionMode } from "../../shared/status.ts";
-import type { PendingOrder, TradeRequest } from "../bridge/records.ts";
+import type { PendingOrder, Position, TradeRequest } from "../bridge/records.ts";
 import { withTickets } from "../broker/renumbered-positions.ts";
 import { type Call, type Caller, lastingName, type Press } from "../call/call.ts";
 import { isSame } from "../call/may.ts";
@@ -85,6 +85,8 @@ export interface StoredPreview extends Confirmable {
   seen?: OrderChange;
   /** For a change of a position: what still waited of its order right before. */
   rest?: PendingOrder;
+  /** For a change of a position, or its automatic stop: what its preview told of it; none where nobody has read that. */
+  opened?: Pick<Position, "type" | "price_open">;
   /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */
   ruled?: AutoRule;
   /** For a change: the entry would have more to lose. */

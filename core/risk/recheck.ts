@@ -1,7 +1,7 @@
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { RiskLimits } from "../../shared/risk.ts";
-import { changedSince, loosens } from "../analysis/changed-since.ts";
+import { changedSince, loosens, remadeSince } from "../analysis/changed-since.ts";
 import { lostDistance } from "../analysis/lost-distance.ts";
 import { floatingOf, isEatenBySwap } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
@@ -9,7 +9,7 @@ import { exact, sum } from "../analysis/sum.ts";
 import type { AccountInfo, OpenRequest, PendingOrder, Position, SymbolInfo, TradeRequest } from "../bridge/records.ts";
 import { assertGone } from "../broker/line.ts";
 import { byAi, lastingName, theCall } from "../call/call.ts";
-import { type AutoRule, isSameRule, toldRules } from "./auto-stops.ts";
+import { isSameRule, toldRules } from "./auto-stops.ts";
 import type { Bundle } from "./bundles/bundle.ts";
 import { endedOutside } from "./bundles/ended-outside.ts";
 import { groupGrids } from "./bundles/group-grids.ts";
@@ -217,16 +217,19 @@ export async function recheckGrid(
 export async function recheckChange(
   guard: TradeGuard,
   request: ChangeRequest,
-  preview: Pick<StoredPreview, "seen" | "ofGrid" | "rest">,
+  preview: Pick<StoredPreview, "seen" | "opened" | "ofGrid" | "rest">,
 ): Promise<Reason[]> {
   const { broker } = guard;
-  const { ofGrid } = preview;
+  const { ofGrid, opened } = preview;
   const { ticket } = request;
   await broker.prime({ ticket });
   const ofWhole = async (entry: Position | PendingOrder) => (ofGrid ? [] : memberProblems(guard, entry, request));
   if (request.action === "modify") {
     const position = (await broker.getPositions()).find((each) => each.ticket === ticket);
     if (position) {
+      // The slip follows what others have added. An AI's user has read of fewer lots.
+      const remade = opened && remadeSince(opened, position, byAi() && broker.knownNetting() === true);
+      if (remade) return [remade];
       preview.rest = (await broker.getPendingOrders()).find((each) => each.ticket === ticket);
       const problems = await positionRiskProblems(guard, position, request.sl);
       problems.push(...(await ofWhole(position)));
@@ -275,9 +278,22 @@ export async function recheckCancel(
   return [because("order_moved_since", { ticket, before, now })];
 }
 
-/** A rule that somebody has set or removed since stays so: a yes to the older preview wasn't meant to overrule that. */
-export async function recheckAuto(guard: TradeGuard, request: AutoRequest, ruled?: AutoRule): Promise<Reason[]> {
+/**
+ * A rule that somebody has set or removed since stays so: a yes to the older preview wasn't meant to overrule that. Nor was it
+ * for other prices, and the rule counts from the open price.
+ */
+export async function recheckAuto(
+  guard: TradeGuard,
+  request: AutoRequest,
+  { opened, ruled }: Pick<StoredPreview, "opened" | "ruled">,
+): Promise<Reason[]> {
   const { ticket } = request;
+  if (opened) {
+    await guard.broker.prime({ ticket });
+    const position = (await guard.broker.getPositions()).find((each) => each.ticket === ticket);
+    const remade = position && remadeSince(opened, position, true);
+    if (remade) return [remade];
+  }
   const rules = await toldRules(guard);
   if (!rules || !ruled) return [];
   const now = rules.find((rule) => rule.ticket === ticket);

@@ -605,6 +605,11 @@ export const ORDER_REASONS = {
     id: "Posisi #{ticket} tadi {before}, sekarang {now}. Penutupan ini tidak berlaku lagi. Untuk menutupnya, pakai tombol tutup di posisi itu.",
     en: "Position #{ticket} was a {before} and is a {now} now, so this close no longer holds. To close it, use the position's close button.",
   }),
+  position_remade: wording<{ ticket: number; now: string; volume: number }>({
+    ai: "others have added to position {ticket} since the preview, or turned it round: it is a {now} of {volume} lots now, so nothing was changed. Tell the user, and preview the change again if they want it",
+    id: "Sejak perubahan ini disiapkan, posisi #{ticket} ditambah atau dibalik: sekarang {now} {volume} lot. Perubahan ini tidak berlaku lagi. Kalau masih diinginkan, siapkan lagi.",
+    en: "Position #{ticket} was added to or turned round since this change was prepared: it is {now} {volume} lot now. The change no longer holds. If you still want it, prepare it again.",
+  }),
   position_gone: wording<{ ticket: number }>({
     ai: "position {ticket} not found on this account: it may be closed (get_trade_history), a pending order, or on another account",
     id: "Posisi #{ticket} tidak ditemukan (mungkin sudah tertutup).",

@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import { goneText, isAllGone } from "./gone.ts";
 import type { SlipPreview } from "./preview.ts";
 
-const positions = [7, 9].map((ticket) => ({ ticket, type: "BUY", volume: 0.05, symbol: "GBPJPY" }) as const);
+const positions = [7, 9].map(
+  (ticket) => ({ ticket, type: "BUY", volume: 0.05, price_open: 190, symbol: "GBPJPY" }) as const,
+);
 /** The rest of the last one has not filled yet. */
 const orders = [{ ticket: 8 }, { ticket: 9 }];
 
@@ -38,6 +40,21 @@ test.each<[string, object, RegExp | undefined]>([
     "a close of a position that was turned round",
     { about: { action: "close", ticket: 7 }, order: "CLOSE 0.05 of SELL 0.05 GBPJPY (ticket 7)", volume: 0.05 },
     /#7 tadi SELL, sekarang BUY/,
+  ],
+  [
+    "an automatic stop for a position that was added to",
+    { about: { action: "auto", ticket: 7 }, order: "AUTOMATIC STOP for BUY 0.02 GBPJPY (ticket 7)", opened_at: 189 },
+    /posisi #7 ditambah atau dibalik: sekarang BUY 0,05 lot/,
+  ],
+  [
+    "a new level of one that was added to",
+    { about: { action: "modify", ticket: 7 }, order: "MODIFY BUY 0.02 GBPJPY (ticket 7)", opened_at: 189 },
+    undefined,
+  ],
+  [
+    "a new level of one that was turned round",
+    { about: { action: "modify", ticket: 7 }, order: "MODIFY SELL 0.02 GBPJPY (ticket 7)", opened_at: 190 },
+    /posisi #7 ditambah atau dibalik: sekarang BUY/,
   ],
   [
     "a close of several that have closed",

@@ -25,7 +25,7 @@ function subjectOf({ about, ...preview }: SlipPreview): Subject | undefined {
 /** Tells what a yes can't reach any more. An order that has filled goes on as a position of its number. */
 export function goneText(
   preview: SlipPreview,
-  positions: readonly Pick<SlipPosition, "ticket" | "mt5_ticket" | "type" | "volume" | "symbol">[],
+  positions: readonly Pick<SlipPosition, "ticket" | "mt5_ticket" | "type" | "volume" | "price_open" | "symbol">[],
   orders: readonly Pick<SlipPendingOrder, "ticket">[],
 ): string | undefined {
   const { ticket = 0 } = preview.about;
@@ -88,6 +88,8 @@ interface Gone {
   isAll: boolean;
   /** What a yes is about is another position by now: the order has filled, or what was to be closed isn't there any more. */
   isOver: boolean;
+  /** A change was prepared for what the position held before others added to it or turned it round. */
+  isRemade: boolean;
 }
 
 /** While the slip asks: that the position or order which a yes is about isn't there any more, or has filled. */
@@ -107,5 +109,6 @@ export function useGone(preview: SlipPreview | undefined, account: string | unde
   // The rest of an order that has filled in part still waits for the yes.
   const waits = subject === "order" && orders.data?.orders.some(isAbout);
   const isAll = isAllGone(preview, open, orders.data?.orders ?? []);
-  return { text, isAll, isOver: subject === "positions" || (open.some(isAbout) && !waits) };
+  const isOver = subject === "positions" || (open.some(isAbout) && !waits);
+  return { text, isAll, isOver, isRemade: isOver && ["modify", "auto"].includes(preview.about.action) };
 }

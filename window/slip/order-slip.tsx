@@ -149,8 +149,8 @@ export function OrderSlip(props: OrderSlipProps) {
           label={confirmLabel(phase.preview, nameOf(slip.account))}
           userOnly={slip.userConfirms}
           offered={slip.request.preview !== undefined}
-          isOver={gone?.isOver === true}
-          isOvertaken={Boolean(preview?.overtaken?.length)}
+          isOver={gone?.isOver === true && !gone.isRemade}
+          isOvertaken={gone?.isRemade || Boolean(preview?.overtaken?.length)}
           mayCancel={mayCancel}
           mayLeave={mayLeave}
           mustBeRead={mustBeRead}

@@ -79,11 +79,11 @@ test.each<[string, object, object]>([
     "a new target, while the stop was removed by hand",
     {
       about: { action: "modify", ticket: 7 },
-      order: "MODIFY BUY 0.2 XAUUSD (ticket 7)",
+      ...{ order: "MODIFY BUY 0.2 XAUUSD (ticket 7)", opened_at: 4790 },
       ...{ sl: stays(4788), tp: { from: 4820, to: 4830 }, result_at_sl: -240 },
     },
     {
-      order: "MODIFY BUY 0.1 XAUUSD (ticket 7)",
+      ...{ order: "MODIFY BUY 0.1 XAUUSD (ticket 7)", opened_at: 4800 },
       sl: stays(0),
       tp: { from: 4850, to: 4830 },
       result_at_sl: null,

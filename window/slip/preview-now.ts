@@ -1,9 +1,10 @@
-import { changedSince } from "../../core/analysis/changed-since.ts";
+import { changedSince, remadeSince } from "../../core/analysis/changed-since.ts";
 import { closingCommission } from "../../core/analysis/closing-commission.ts";
 import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
-import { filledInto, gainAt } from "../../core/analysis/netted.ts";
+import { filledInto, gainAt, heldOnArrival } from "../../core/analysis/netted.ts";
 import { goesBy, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
+import type { Side } from "../../core/bridge/records.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -114,17 +115,26 @@ export function previewNow(
     return waiting && { ...preview, order: line.replace(/^(CANCEL \S+) \S+/, `$1 ${waiting.volume}`) };
   }
   const entry = (about.action === "modify_order" ? orders : positions)?.find((one) => goesBy(one, about.ticket));
-  if (!entry || !facts) return undefined;
-  const listed = { ...preview, order: asListed(line, entry), ...commissionNow(preview, [entry]) };
+  if (!entry || !facts || ("swap" in entry && lastsNot(preview, entry))) return undefined;
+  const listed = {
+    ...{ ...preview, order: asListed(line, entry), ...commissionNow(preview, [entry]) },
+    ...(preview.opened_at !== undefined && { opened_at: entry.price_open }),
+  };
   if (about.action === "auto") return ruleNow(listed, entry as Position, facts, currency);
-  return changeNow(listed, entry, facts, currency);
+  return changeNow(listed, entry, facts, currency, orders);
 }
 
-/** Why a yes can't close this position any more as it was prepared. */
+/** Why a yes can't close this position any more, or change it, as it was prepared. */
 export function lastsNot(
-  preview: Pick<SlipPreview, "order" | "volume" | "held">,
-  { ticket, type, volume: left }: Pick<Position, "ticket" | "type" | "volume">,
+  preview: Pick<SlipPreview, "about" | "order" | "volume" | "held" | "opened_at">,
+  position: Pick<Position, "ticket" | "type" | "volume" | "price_open">,
 ): Reason | undefined {
+  const { ticket, type, volume: left } = position;
+  const { about, order = "", opened_at = position.price_open } = preview;
+  const changed = /^(?:MODIFY|AUTOMATIC STOP for|REMOVE automatic stop rule of) (BUY|SELL) \d/.exec(order);
+  if (changed) {
+    return remadeSince({ type: changed[1] as Side, price_open: opened_at }, position, about.action === "auto");
+  }
   const held = closedPosition(preview) ?? preview.held?.find((one) => one.ticket === ticket);
   const { volume = held?.volume ?? 0 } = preview;
   if (!held) return undefined;
@@ -165,6 +175,7 @@ function closeNow(preview: SlipPreview, position: Position, all: readonly Positi
     resized: resizedOf([{ ticket: position.ticket, volume: whole }], [position]),
     order: asListed(order, position).replace(/^CLOSE \S+/, `CLOSE ${volume}`),
     why: whyNow(preview, all, [{ ticket: position.ticket, volume }]),
+    opened_at: position.price_open,
     price_now: position.price_current,
     sl: position.sl || null,
     tp: position.tp || null,
@@ -227,7 +238,13 @@ function ruleNow(preview: SlipPreview, position: Position, facts: SymbolFacts, c
   };
 }
 
-function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolFacts, currency: string): SlipPreview {
+function changeNow(
+  preview: SlipPreview,
+  entry: Position | Order,
+  facts: SymbolFacts,
+  currency: string,
+  orders: readonly Order[] = [],
+): SlipPreview {
   const { price_open } = entry;
   const [price, sl, tp] = [
     follow(preview.price, price_open),
@@ -238,8 +255,9 @@ function changeNow(preview: SlipPreview, entry: Position | Order, facts: SymbolF
   // The trigger of a stop-limit order isn't its entry.
   const limit_price = "limit_price" in entry ? entry.limit_price : undefined;
   const entered = limit_price === undefined ? target(price) || price_open : limit_price;
-  const open =
-    "swap" in entry ? entry : filledInto({ ...entry, price_open: entered ?? Number.NaN }, entry.changes_position);
+  const found = (order: Order) =>
+    heldOnArrival({ ...order, price_open: target(price) || price_open }, order.changes_position, orders);
+  const open = "swap" in entry ? entry : filledInto({ ...entry, price_open: entered ?? Number.NaN }, found(entry));
   const resultAt = resultsOf(open, facts, currency);
   return {
     ...preview,

@@ -3,7 +3,7 @@ import { because, remarks } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { loosens } from "../../analysis/changed-since.ts";
 import { moneyPerPriceAt } from "../../analysis/money-per-price.ts";
-import { filledInto, gainAt } from "../../analysis/netted.ts";
+import { filledInto, gainAt, heldOnArrival } from "../../analysis/netted.ts";
 import { orderSide } from "../../analysis/positions.ts";
 import { NOISE } from "../../analysis/round.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
@@ -56,10 +56,12 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
     throw guard.refusal(asked, symbol, [because("no_change_given")]);
   }
 
-  const [info, { currency }, positions] = await Promise.all([
+  const isNetting = guard.broker.knownNetting() === true;
+  const [info, { currency }, positions, orders] = await Promise.all([
     guard.broker.getSymbolInfo(symbol),
     guard.broker.getAccount(),
-    guard.broker.knownNetting() ? guard.broker.getPositions() : [],
+    isNetting ? guard.broker.getPositions() : [],
+    isNetting ? guard.broker.getPendingOrders() : [],
   ]);
   const change = inDigits(given, info);
   const { price, sl, tp } = change;
@@ -90,7 +92,9 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   };
   const isEntryKnown = limit_price !== null;
   const held = nettedWith(guard.broker, positions, symbol);
-  const filled = filledInto({ type, volume, price_open: isEntryKnown ? moved.entry : Number.NaN }, held);
+  const placed = { ...order, price_open: price ?? order.price_open };
+  const found = heldOnArrival(placed, held ?? null, orders);
+  const filled = filledInto({ type, volume, price_open: isEntryKnown ? moved.entry : Number.NaN }, found);
   const resultAt = (kind: "sl" | "tp") => {
     const { [kind]: level } = moved;
     if (!level || Number.isNaN(filled.price_open)) return null;
@@ -106,7 +110,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const stopped = held?.type === side ? [ticket, held.ticket] : [ticket];
   const isLooser = isWider || (moved.sl > 0 && joining && loosens(joining.position, moved.sl));
   const [netting, ofUser, ofPosition, broker_check, early, ofDay, userSends] = await Promise.all([
-    ofGrid ? [] : joiningWarnings(guard, order),
+    ofGrid ? [] : joiningWarnings(guard, placed),
     usersLevelWarnings(guard, order, change),
     joining ? givenStopWarnings(guard, joining, currency, info) : [],
     brokerCheck(guard, request, symbol),

@@ -301,7 +301,7 @@ export async function prepareModify(
     broker_check,
   };
   const seen = { sl: position.sl, tp: position.tp };
-  return { request, symbol, figures, seen, ofGrid, raisesRisk: loosens(position, sl), goesBack };
+  return { request, symbol, figures, seen, opened: position, ofGrid, raisesRisk: loosens(position, sl), goesBack };
 }
 
 /** What the position brings if it closes at a price, with the swap that it was charged so far. */
@@ -384,7 +384,8 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     broker_check,
   };
   const raisesRisk = isRemoval || (old !== undefined && protectsLess({ be_trigger, be_offset, trail }, old));
-  return { request, symbol, figures, raisesRisk, ruled: ruled ?? (rules && (old ?? {})) };
+  const opened = ruled ? undefined : position;
+  return { request, symbol, figures, raisesRisk, opened, ruled: ruled ?? (rules && (old ?? {})) };
 }
 
 /** Whether a part of the old rule ends, sets in later or keeps the stop further away. */

@@ -2,7 +2,7 @@ import type { ChangedLevels } from "../../../shared/changed-levels.ts";
 import { because, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { NOISE } from "../../analysis/round.ts";
-import type { PendingOrder, Side, TradeCheck, TradeRequest } from "../../bridge/records.ts";
+import type { PendingOrder, Position, Side, TradeCheck, TradeRequest } from "../../bridge/records.ts";
 import { isOfLine } from "../../broker/line.ts";
 import { byAi } from "../../call/call.ts";
 import type { AutoRule } from "../auto-stops.ts";
@@ -43,6 +43,8 @@ export interface Prepared<F extends Figures = Figures> {
   clicked?: number;
   /** For a change: what the entry had. */
   seen?: OrderChange;
+  /** For a change of a position, or its automatic stop: what its preview told of it; none where nobody has read that. */
+  opened?: Pick<Position, "type" | "price_open">;
   /** For an automatic stop: the rule that the position had; none if that wasn't to be read. */
   ruled?: AutoRule;
   /** For a change: the entry would have more to lose, so whoever may make no new order may not do this either. */

@@ -150,7 +150,8 @@ export const accountReads = [
         broker.getAccount(),
         ofSymbol(rt, broker.getPendingOrders(), symbol),
       ]);
-      const held = (await broker.isNetting()) ? await broker.getPositions() : [];
+      const isNetting = await broker.isNetting();
+      const held = isNetting ? await broker.getPositions() : [];
       const aiOf = opener(rt, orders);
       const still_waiting = conditionalsWaiting(rt, await ownName(rt, symbol));
       return {
@@ -165,7 +166,7 @@ export const accountReads = [
             ...order,
             ...(limit_price !== undefined && { limit_price }),
             ...(team_case_tickets && { team_case_tickets }),
-            ...(joined && { changes_position: nettedFacts(joined) }),
+            ...(isNetting && { changes_position: joined ? nettedFacts(joined) : null }),
             ...aiOf(order),
             time_setup: isoFromUnix(order.time_setup),
             time_expiration: order.time_expiration ? isoFromUnix(order.time_expiration) : "GTC",
@@ -187,8 +188,8 @@ function opener(rt: Runtime, entries: readonly Pick<Position, "ticket">[]) {
 }
 
 /** On a netting account an order changes the one position of its symbol as it fills. */
-const nettedFacts = ({ ticket, type, volume, price_open, swap }: Position) => ({
-  ...{ ticket, type, volume, price_open },
+const nettedFacts = ({ ticket, type, volume, price_open, sl, tp, swap }: Position) => ({
+  ...{ ticket, type, volume, price_open, sl, tp },
   swap: round(swap),
 });
 

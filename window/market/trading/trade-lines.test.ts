@@ -244,12 +244,14 @@ test.each([
 });
 
 test("on a netting account an order's levels tell of the position that it leaves, each by itself", () => {
-  const changes_position = { ticket: 1, type: "BUY" as const, volume: 0.2, price_open: 2000, swap: 0 };
+  const changes_position = { ticket: 1, type: "BUY" as const, volume: 0.2, price_open: 2000, sl: 0, tp: 0, swap: 0 };
   const labels = (fields: Partial<ListedOrder>) =>
     linesOf({ positions: [], pending: [order({ price_open: 1997, sl: 1990, changes_position, ...fields })] })[1].label;
   expect(labels({})).toBe("SL BUY LIMIT −270.00 USD");
   expect(labels({ type: "SELL_STOP", volume: 0.3, sl: 2007 })).toBe("SL SELL STOP −100.00 USD");
   expect(labels({ type: "SELL_STOP", sl: 2007 })).toBe("SL SELL STOP");
+  const stopped = { ...changes_position, sl: 1998 };
+  expect(labels({ type: "SELL_STOP", sl: 2007, changes_position: stopped })).toBe("SL SELL STOP −100.00 USD");
   const pending = [1, 2].map((ticket) =>
     order({ ticket, price_open: 1997, sl: 1990, changes_position, comment: "ZUV grid 5" }),
   );

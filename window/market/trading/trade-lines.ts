@@ -1,6 +1,6 @@
 import { groupBy } from "../../../core/analysis/group-by.ts";
 import { type MoneyFacts, moneyPerPriceAt } from "../../../core/analysis/money-per-price.ts";
-import { filledInto, gainAt } from "../../../core/analysis/netted.ts";
+import { filledInto, gainAt, heldOnArrival } from "../../../core/analysis/netted.ts";
 import { orNaN } from "../../../core/analysis/round.ts";
 import { exact, sum } from "../../../core/analysis/sum.ts";
 import type { SymbolInfo } from "../../../core/bridge/records.ts";
@@ -115,9 +115,9 @@ const ownerOf = ({ ticket, type }: { ticket: number; type: string }) => (type.in
 const isStopLimit = ({ type }: { type: string }) => type.endsWith("STOP_LIMIT");
 
 /** A stop-limit order fills at its second price. Where that isn't known, neither is what its levels bring. */
-function filledOf(order: ListedOrder) {
+function filledOf(order: ListedOrder, { pending = [] }: AccountTrades) {
   const price_open = isStopLimit(order) ? (order.limit_price ?? Number.NaN) : order.price_open;
-  return filledInto({ ...order, price_open }, order.changes_position);
+  return filledInto({ ...order, price_open }, heldOnArrival(order, order.changes_position, pending));
 }
 
 /** The price fills stop orders on its way to their target, and limit orders only where it turns before. */
@@ -214,7 +214,7 @@ function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[
 
 function orderLines(order: ListedOrder, inputs: LineInputs): TradeLine[] {
   const type = typeText(order.type);
-  const trade = { ...tradeOf(order, filledOf(order), inputs), waits: type };
+  const trade = { ...tradeOf(order, filledOf(order, inputs), inputs), waits: type };
   // A stop-limit order has two prices, and its line shows only one.
   const drag = trade.own && !isStopLimit(order);
   const limit = order.limit_price ? `, limit ${formatNumber(order.limit_price, inputs.digits)}` : "";
