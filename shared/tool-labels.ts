@@ -199,6 +199,8 @@ function phraseOf(tool: string, args: Record<string, unknown>): Phrase | undefin
   if (tool === "save_trade_plan" && args.id) {
     return args.status === "cancelled" ? "Membatalkan rencana trade" : "Mengubah rencana trade";
   }
+  if (tool === "pause_alert" && args.paused === false) return "Menyalakan lagi alert";
+  if (tool === "switch_watch" && args.enabled === false) return "Mematikan pantauan {name}";
   const bulk = tool === "preview_bulk_action" && BULK[textOf(args.action)];
   return bulk || (Object.hasOwn(LABELS, tool) ? LABELS[tool as keyof typeof LABELS] : undefined);
 }

@@ -92,9 +92,11 @@ test("the day's report names what AIs did in words, also in the window, and how 
   begin(callerNamed("mcp"), () => {
     audit.record("previewed", { ...row, action: "grid_modify", request: { sl: 1 } });
     audit.record("previewed", { ...row, action: "bulk_clear_sl", request: {} });
+    audit.record("previewed", { ...row, token: "t", action: "grid_close", request: {} });
     const sent = [{ ticket: 7 }, { ticket: 8 }];
     audit.record("executed", { ...row, action: "close_many", request: { tickets: "7,8" }, detail: { sent } });
   });
+  audit.record("rejected", { ...row, token: "t", action: "grid_action", request: { grid_id: 3 } });
   const done = { at: "2026-03-04T03:00:00Z", source: "mcp", ok: true, detail: "", scheduled: false };
   core.rt.hooks.app = async () => [
     { ...done, op: "style_set", what: "style_set" },
@@ -103,6 +105,7 @@ test("the day's report names what AIs did in words, also in the window, and how 
     { ...done, op: "undo", what: "Kembalikan", detail: "theme, chart, data 16, orders left 8" },
   ];
   const page = renderDailyHtml(await report()).replace(/<[^>]*>/g, "|");
+  expect(page).not.toContain("grid_action");
   for (const words of [
     "Grid: ubah SL/TP",
     "hapus SL",

@@ -42,9 +42,13 @@ export async function readSchedule(
     if (!broker) throw refuse("schedule_needs_mt5");
     schedule.server_offset_min = await serverOffsetMin(broker);
   }
+  return { schedule, due: firstOf(schedule, now) };
+}
+
+function firstOf(schedule: Schedule, now: number): number {
   const due = nextRun(schedule, now);
   if (due === undefined) throw refuse("schedule_over");
-  return { schedule, due };
+  return due;
 }
 
 /** The schedule of a task from before there were schedules: a word and a clock time in WIB. */
@@ -70,9 +74,14 @@ interface AskedTime {
 
 /** When work begins that is asked for like this; nothing if that is at once. Throws what is wrong with a schedule. */
 export function askedSchedule({ in_minutes, at_wib, repeat = "once", schedule }: AskedTime): Schedule | undefined {
-  if (schedule) return soundSchedule(schedule);
-  if (!at_wib && !in_minutes) return undefined;
   const now = Date.now();
+  if (schedule) {
+    const sound = soundSchedule(schedule);
+    // Nobody has asked yet for the broker's clock, by which candles close.
+    if (sound.kind !== "candle") firstOf(sound, now);
+    return sound;
+  }
+  if (!at_wib && !in_minutes) return undefined;
   const due = at_wib ? nextWib(at_wib, repeat, now) : now + (in_minutes ?? 0) * 60_000;
   return legacySchedule(at_wib ? repeat : "once", wibMoment(due).slice(11), new Date(due).toISOString());
 }

@@ -156,7 +156,7 @@ describe("the window", () => {
   test("a refusal says what is set, what it takes and what is left", () => {
     const refusal = may({ by: outside }, operate("ui_click"), { ...PAPER_RULES, ...mode("view") });
     expect(toAi(refusal as Parameters<typeof toAi>[0])).toBe(
-      'app control by AI is set to "Lihat saja" for outside apps (Claude Desktop, Claude Code) (Settings > AI > Kendali aplikasi oleh AI, in English App control by AI); this needs "Kerjakan". You may read the screen and describe it, not point or act. Tell the user what to do themselves, or that they can change the setting.',
+      'app control by AI is set to "Lihat saja" (in English "View only") for outside apps (Claude Desktop, Claude Code) (Settings > AI > Kendali aplikasi oleh AI, in English App control by AI); this needs "Kerjakan" (in English "Act"). You may read the screen and describe it, not point or act. Tell the user what to do themselves, or that they can change the setting.',
     );
   });
 });

@@ -80,7 +80,7 @@ export async function buildDailyReport(rt: Runtime, daysAgo: number, now = Date.
     warnings: isAway ? [because("closes_unread")] : [],
     actions: asKnownNow(rt.audit, account, rt.audit.byAi(account, since, until, MOST.actions))
       .reverse()
-      .map((row) => actionRow(row, lotsBy)),
+      .map((row) => actionRow(asPreviewed(rt.audit, row), lotsBy)),
     decisions_not_shown: Math.max(0, decisions.length - MOST.decisions),
     decisions: decisions
       .slice(0, MOST.decisions)
@@ -125,6 +125,14 @@ function asKnownNow(audit: AuditLog, account: string, rows: readonly AuditEntry[
     return undone ? { ...row, outcome: "failed", detail: undone.detail } : row;
   });
   return known.filter(({ id }) => !told.has(id));
+}
+
+/** What became of several changes at once is noted without what they were: their preview tells that. */
+function asPreviewed(audit: AuditLog, row: AuditEntry): AuditEntry {
+  const { action, token } = row;
+  if (!token || (action !== "bulk" && action !== "grid_action")) return row;
+  const preview = audit.of(token).find(({ outcome }) => outcome === "previewed");
+  return { ...row, action: preview?.action ?? action };
 }
 
 /** Also those of others that the expert was done with here, since MT5 had been logged in to this account meanwhile. */

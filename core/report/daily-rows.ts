@@ -64,9 +64,12 @@ export const storedDeal = z
 const words = (...parts: (string | number | false | undefined)[]) => parts.filter(Boolean).join(" ");
 
 /** What changes an entry or watches over it, and is no order of its own. */
-const CHANGES = new Set(["modify", "set_levels", "modify_order", "cancel", "auto", "basket"]);
+const CHANGES = new Set([
+  ...["modify", "set_levels", "modify_order", "cancel", "auto", "basket"],
+  ...["bulk_cancel_pending", "bulk_clear_sl", "bulk_clear_tp", "grid_modify", "grid_cancel"],
+]);
 
-const CLOSES = new Set(["close", "close_many"]);
+const CLOSES = new Set(["close", "close_many", "grid_close", "grid_close_all"]);
 
 const ACTIONS = new Map<string, CorePhrase>([
   ["open", "buka"],

@@ -21,7 +21,7 @@ import { announce, arrived } from "./bundles/under-way.ts";
 import { restRiskProblems } from "./change.ts";
 import { entriesLimit, roomProblems } from "./checks.ts";
 import type { ConfirmResult } from "./confirm.ts";
-import { distanceProblems, unreachedProblems } from "./distances.ts";
+import { distanceProblems, levelProblems, unreachedProblems } from "./distances.ts";
 import { entryPrice } from "./entry-price.ts";
 import { jointFate } from "./fate.ts";
 import { noteFilled } from "./filled.ts";
@@ -105,16 +105,22 @@ const TOLD_AFTER = [
   "opposite_waits",
 ] as const;
 
-/** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
-export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Promise<Bracket> {
-  const { era, mode } = guard;
-  const { side, type = "market", price, worst_price, by_risk, sl, tps, comment } = asked;
+/** What each of its orders gets. Throws what is wrong with all of them together. */
+export async function splitBracket(guard: TradeGuard, asked: BracketRequest) {
   const symbol = await resolveSymbol(guard.broker, asked.symbol);
   await guard.broker.prime({ symbol });
   const info = await guard.broker.getSymbolInfo(symbol);
   const request = ruleOnTicks(asked, info);
   const earlier = sentBefore(guard, request, info);
   const volumes = await legVolumes(guard, request, symbol, earlier?.tickets);
+  return { symbol, info, request, earlier, volumes };
+}
+
+/** One entry with one stop and several targets. Every order is previewed before the first one is sent. */
+export async function placeBracket(guard: TradeGuard, asked: BracketRequest): Promise<Bracket> {
+  const { era, mode } = guard;
+  const { side, type = "market", price, worst_price, by_risk, sl, tps, comment } = asked;
+  const { symbol, info, request, earlier, volumes } = await splitBracket(guard, asked);
   const { server_time } = await guard.broker.getAccount();
 
   const token = randomBytes(8).toString("hex");
@@ -321,6 +327,9 @@ async function legVolumes(
   const entry = entryPrice({ ...request, type: request.type ?? "market" }, info);
   const away = Math.max(...request.tps.map((tp) => directionOf(request.side) * (tp - entry)));
   const problems = [
+    ...levelProblems(info, { price: request.price }),
+    ...levelProblems(info, { sl: request.sl }, entry),
+    ...request.tps.flatMap((tp) => levelProblems(info, { tp }, entry)),
     ...(be_trigger > 0 ? autoProblems(info, be_trigger, be_offset, 0) : distanceProblems(info, { be_offset })),
     ...unreachedProblems(info, away, { be_trigger: request.be_trigger }),
   ];

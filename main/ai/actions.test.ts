@@ -1074,16 +1074,28 @@ test.each([
   expect(await logged()).toMatchObject([{ what: "click: Sell", ok: answer.done, detail: told, account: ACCOUNT }]);
 });
 
-test("what an AI's tool has deleted is noted, and what was refused", async () => {
+test("what an AI's tool has deleted or changed is noted, and what was refused", async () => {
   await core.terminal();
   const called = (tool: string, text: string, also = {}) =>
     actions.aiCalled({ source: "mcp", client: "Claude", tool, args: {}, ok: true, text, at: now, ...also });
   called("delete_alert", '{"removed":1,"which":"XAUUSD > 4800"}');
   called("delete_watchlist", '{"removed":false}');
   called("delete_journal_note", "no", { ok: false, why: reasonsOf(refuse("user_declined", { what: "note" })) });
+  called("update_alert", '{"account":"Other:7","kind":"price_below","symbol":"XAUUSD","threshold":2230}');
+  called("pause_alert", '{"condition":"XAUUSD > 4800"}');
+  called("pause_alert", '{"condition":"XAUUSD > 4800"}', { args: { paused: false } });
+  called("save_watchlist", '{"name":"Gold","symbols":["XAUUSD","XAGUSD"],"removed":["EURUSD"]}');
+  called("switch_watch", "{}", { args: { name: "Dips", enabled: false } });
+  called("update_task", "{}");
+  called("list_alerts", "[]");
   expect(await logged()).toMatchObject([
     { client: "Claude", op: "delete_alert", what: "XAUUSD > 4800", ok: true, account: ACCOUNT },
     { op: "delete_journal_note", ok: false },
+    { what: "Mengubah alert: XAUUSD harga turun ke bawah 2230", account: "Other:7" },
+    { what: "Menjeda alert: XAUUSD > 4800", account: ACCOUNT },
+    { what: "Menyalakan lagi alert: XAUUSD > 4800" },
+    { what: "Menyimpan watchlist: Gold: XAUUSD, XAGUSD" },
+    { what: "Mematikan pantauan Dips" },
   ]);
 });
 

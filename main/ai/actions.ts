@@ -4,19 +4,20 @@ import { permit } from "../../core/call/may.ts";
 import { onChart, onControl } from "../../core/call/operations.ts";
 import type { AppRequest } from "../../core/runtime.ts";
 import { readJson } from "../../core/store/json.ts";
-import { SENDING_TOOLS } from "../../core/tools/rights.ts";
+import { DATA_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
 import type { AiRunStep } from "../../shared/ai-activity.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
-import { reasonsOf, refuse, refusedFor, toUser } from "../../shared/refusals/refusals.ts";
+import { reasonsOf, refuse, refusedFor, toUser, userWords } from "../../shared/refusals/refusals.ts";
 import { type UiSource, uiSourceOf } from "../../shared/settings.ts";
 import { textOf } from "../../shared/text-of.ts";
+import { labelOf } from "../../shared/tool-labels.ts";
 import { type ToolRegistry, wrapTools } from "../mcp/wrap-tools.ts";
 import type { AskWindow } from "../page/ask-window.ts";
 import { ActionLog } from "./actions-log.ts";
 import { type WindowHooks, WindowOperations } from "./actions-window.ts";
 import type { AiActivity, AiCallRecord } from "./activity.ts";
-import { idleNote, preparedBy, sentBy } from "./activity-outcome.ts";
+import { ALERT_TOOLS, detailOf, idleNote, preparedBy, sentBy } from "./activity-outcome.ts";
 import { AiOrders } from "./ai-orders.ts";
 import { type AskUser, uiLabel } from "./ask-user.ts";
 import { Operators } from "./operators.ts";
@@ -108,15 +109,18 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
     actionLog.add({ source, client: clientName(), op, what, ok, detail, scheduled, account }, now());
   }
 
-  /** What is gone nobody finds in any list: the day's report tells of it. */
-  function noteDeletion({ tool, args, ok, text, why, client }: AiCallRecord, source: UiSource): void {
-    const { removed = true, which, deleted, symbol } = recordOf(readJson(z.unknown(), text, undefined));
-    if (!tool.startsWith("delete_") || args.put_back || (ok && !removed)) return;
+  /** No list shows what is gone, nor how it was before a change: the day's report tells of both. It has the tasks anyway. */
+  function noteWrite(call: AiCallRecord, { account: on }: AiRunStep, source: UiSource): void {
+    const { tool, args, ok, text, why, client } = call;
+    const deletes = tool.startsWith("delete_");
+    const part = DATA_TOOLS.get(tool);
+    const answer = recordOf(readJson(z.unknown(), text, undefined));
+    if (args.put_back || (deletes ? ok && !(answer.removed ?? true) : !part || part === "tasks")) return;
     const runtime = hooks.runtime();
-    const account = ok && args.account ? runtime?.resolve(textOf(args.account)).key : runtime?.active;
-    const what = textOf(which) || textOf(deleted) || textOf(symbol);
+    const account = on ?? (ok && args.account ? runtime?.resolve(textOf(args.account)).key : runtime?.active);
     const detail = ok ? "" : (why?.map(toUser).join(" ") ?? text).slice(0, MAX_DETAIL);
     const scheduled = steps.scheduledNow(source);
+    const what = deletes ? deletedWhat(answer) : writtenWhat(tool, args, answer);
     actionLog.add({ source, client, op: tool, what, ok, detail, scheduled, account }, now());
   }
 
@@ -143,9 +147,8 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       }
       return answer;
     } catch (error) {
-      const { message } = error as Error;
       const what = onControl(op) ? String(request.ref ?? request.key ?? "") : op;
-      note(source, { op, what, ok: false, detail: message.slice(0, MAX_DETAIL) });
+      note(source, { op, what, ok: false, detail: userWords(error).slice(0, MAX_DETAIL) });
       offerToGoOn(error, source);
       holdDeclined(error);
       throw error;
@@ -233,7 +236,7 @@ export function createAiActions(hooks: AiActionsHooks): AiActions {
       const step = activity.record(call);
       const source = uiSourceOf(call.source);
       const sends = SENDING_TOOLS.has(call.tool) && call.tool !== "set_conditional_order";
-      if (source) noteDeletion(call, source);
+      if (source) noteWrite(call, step, source);
       const n = source && sends ? sentBy(call) : 0;
       if (n > 0) orders.sent({ ...call, n }, textOf(call.args.confirm_token));
       if (source && call.ok && call.tool === "cancel_automation") orders.cancelled(call, Number(call.args.id));
@@ -269,4 +272,16 @@ function doneWhat({ op, patch }: AppRequest, answer: unknown): string {
   if (!onControl(op)) return op;
   const { action = op, target = "" } = actedSchema.parse(answer);
   return `${action}: ${target}`.slice(0, 160);
+}
+
+/** The report puts the deed before it. */
+const deletedWhat = ({ which, deleted, symbol }: Record<string, unknown>): string =>
+  textOf(which) || textOf(deleted) || textOf(symbol);
+
+function writtenWhat(tool: string, args: Record<string, unknown>, answer: Record<string, unknown>): string {
+  const { symbol, name, symbols } = answer;
+  const about = ALERT_TOOLS.has(tool)
+    ? [detailOf(tool, () => answer)]
+    : [textOf(name), Array.isArray(symbols) && symbols.join(", ")];
+  return [labelOf(tool, { symbol, ...args }), ...about].filter(Boolean).join(": ");
 }

@@ -72,6 +72,9 @@ const MODES: Record<UiControl, { id: string; en: string; leaves: string }> = {
   act: { id: "Kerjakan", en: "Act", leaves: "" },
 };
 
+/** For an AI, which doesn't know its user's language. */
+const modeText = (mode: UiControl) => `"${MODES[mode].id}" (in English "${MODES[mode].en}")`;
+
 const SOURCES: Record<UiSource, { ai: string; id: string; en: string }> = {
   terminal: { ai: "the AI in the Terminal", id: "AI di Terminal", en: "the AI in the Terminal" },
   chat: { ai: "AI Chat", id: "AI Chat", en: "AI Chat" },
@@ -216,7 +219,7 @@ export const PERMISSION_REASONS = {
   }),
   control_mode: wording<{ client: UiSource; mode: UiControl; need: UiControl }>({
     ai: ({ client, mode, need }) =>
-      `app control by AI is set to "${MODES[mode].id}" for ${SOURCES[client].ai} (Settings > AI > Kendali aplikasi oleh AI, in English App control by AI); this needs "${MODES[need].id}". ${MODES[mode].leaves} Tell the user what to do themselves, or that they can change the setting.`,
+      `app control by AI is set to ${modeText(mode)} for ${SOURCES[client].ai} (Settings > AI > Kendali aplikasi oleh AI, in English App control by AI); this needs ${modeText(need)}. ${MODES[mode].leaves} Tell the user what to do themselves, or that they can change the setting.`,
     id: ({ client, mode, need }) =>
       `Kendali aplikasi untuk ${SOURCES[client].id} disetel “${MODES[mode].id}”, dan ini memerlukan “${MODES[need].id}”. Ubah di Pengaturan > AI > Kendali aplikasi oleh AI.`,
     en: ({ client, mode, need }) =>

@@ -64,6 +64,8 @@ test("an AI doesn't take the user away from a form that they fill in", async () 
   expect(await limit.inputValue()).toBe("100");
   await decline.click();
   expect((await asked).text).toContain("the user declined");
+  await page.locator(".ai-bar").getByText("Not done").waitFor();
+  expect(await page.locator(".ai-bar").innerText(), "it may go on").not.toContain("stopped");
   await page.getByText("These changes are not saved and not in force yet.").waitFor();
 
   // Nor from a button, where the next key would answer. F6 leads to it.

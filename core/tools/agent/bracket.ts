@@ -12,7 +12,7 @@ import type { AccountInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsdWith } from "../../broker/usd-rates.ts";
 import { theCall } from "../../call/call.ts";
-import type { Bracket, BracketRequest } from "../../risk/bracket.ts";
+import { type Bracket, type BracketRequest, splitBracket } from "../../risk/bracket.ts";
 import { bracketSize } from "../../risk/bracket-size.ts";
 import { closingCommission } from "../../risk/closing-commission.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -195,6 +195,7 @@ export const bracketTools = [
       const account = rt.account();
       const order = { ...given, type: orderType(type, given.price) };
       const { volume } = await sized(account, order, given);
+      await splitBracket(account.guard, { ...order, volume });
       const rule = order.type === "market" ? given : undefined;
       return orderCost(account, { ...order, volume, rule }, (info) => entryPrice(order, info));
     },

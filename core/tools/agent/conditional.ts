@@ -90,6 +90,12 @@ function checkRoom(rt: Runtime, account: string): void {
   throw refuse("conditional_orders_full", { most: MAX_WAITING });
 }
 
+/** At the market it is filled wherever the price is by then. */
+function asMeant<Given extends { type?: "market" | "limit" | "stop"; price?: number }>(given: Given) {
+  const type = orderType(given.type, given.price);
+  return { ...given, type, price: type === "market" ? undefined : given.price };
+}
+
 type Order = Pick<ConditionalOrder["order"], "side" | "type" | "price" | "tp"> & { sl: number };
 
 /** The first thing that makes no sense in the order, whatever the limits are. */
@@ -122,6 +128,16 @@ function senseless(condition: ConditionType, level: number, order: Order, info: 
   if (atMarket && !atLevel) return undefined;
   const near = [...nearProblems("SL", sl, entry, info), ...(tp ? nearProblems("TP", tp, entry, info) : [])];
   return near.length > 0 ? new Refusal(near) : undefined;
+}
+
+/** The level in the symbol's digits. Throws what makes no sense in the order. */
+function soundLevel(condition: ConditionType, asked: number, order: Order, info: SymbolInfo): number {
+  refuseStray(info, { level: asked, price: order.price });
+  refuseStray(info, { sl: order.sl, tp: order.tp }, {}, order.price ?? asked);
+  const level = fixed(asked, Math.min(8, Math.max(0, info.digits)));
+  const problem = senseless(condition, level, order, info);
+  if (problem) throw problem;
+  return level;
 }
 
 const goes = ({ condition: { type } }: ConditionalOrder) => (type.endsWith("above") ? "above" : "below");
@@ -222,9 +238,12 @@ export const conditionalTools = [
       return { prompt: `${text}. ${toUser(because("conditional_level_passed", { condition, type: order.type }))}` };
     },
     costs({ condition: type, level, timeframe, ...given }, rt) {
-      const order = { ...given, type: orderType(given.type, given.price), comment: "zuv-cond" };
+      const order = { ...asMeant(given), comment: "zuv-cond" };
       const planned = { condition: { type, level, timeframe }, order };
-      return orderCost(rt.account(), order, (info) => entryWhenMet(planned, info));
+      return orderCost(rt.account(), order, (info) => {
+        soundLevel(type, level, inDigits(order, info), info);
+        return entryWhenMet(planned, info);
+      });
     },
     async run(
       {
@@ -247,9 +266,8 @@ export const conditionalTools = [
         if (stop) throw guard.refusal(wanted, text, [stop]);
       };
       checkStopped();
-      const kind = orderType(given.type, given.price);
-      // At the market it is filled wherever the price is by then.
-      const meant = { ...given, type: kind, price: kind === "market" ? undefined : given.price };
+      const meant = asMeant(given);
+      const { type: kind } = meant;
       if (!key) throw refuse("no_account");
       const symbol = await resolveSymbol(broker, text);
       checkRoom(rt, key);
@@ -261,12 +279,8 @@ export const conditionalTools = [
       const { currency, server_time: now } = account;
       const warnings = [...blocked];
       const order = inDigits(meant, info);
-      const { bid, digits } = info;
-      refuseStray(info, { level: asked, price: order.price });
-      refuseStray(info, { sl: order.sl, tp: order.tp }, {}, order.price ?? asked);
-      const level = fixed(asked, Math.min(8, Math.max(0, digits)));
-      const problem = senseless(type, level, order, info);
-      if (problem) throw problem;
+      const { bid } = info;
+      const level = soundLevel(type, asked, order, info);
       const { volume, sl } = order;
       const refused = [...(await guard.condProblems(symbol, volume)), ...volumeProblems(info, volume)];
       // Nobody asks the broker before the condition comes true.

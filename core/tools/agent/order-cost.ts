@@ -9,7 +9,7 @@ import { holdingsOn } from "../../risk/stop-out.ts";
 import { fixed } from "../../risk/volume.ts";
 import type { OrderCost } from "../tool.ts";
 
-/** `entryOf`: the price at which it opens. The loss is left out where nobody tells what the price is worth. */
+/** `entryOf`: the price at which it opens; it throws what makes no sense in the order. The loss is left out where nobody tells what the price is worth. */
 export async function orderCost(
   { broker }: TradingAccount,
   order: Pick<NewOrder, "symbol" | "side" | "type" | "volume" | "rule"> & { sl: number },

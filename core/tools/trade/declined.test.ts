@@ -374,6 +374,23 @@ test.each([
   },
 );
 
+const above = { ...buy, condition: "price_above", level: 9000 };
+const passed = { kind: "once", date: "2020-01-01", time: "08:00" };
+test.each([
+  ["set_conditional_order", "sl takes a price, and 20 is none for XAUUSD", { ...above, sl: 20 }],
+  ["set_conditional_order", "needs its sl below that level", { ...above, sl: 9010 }],
+  ["place_bracket_order", "tp takes a price, and 20 is none for XAUUSD", { ...buy, sl: 4700, tps: [20] }],
+  ["place_bracket_order", "use fewer targets or more volume", { ...buy, sl: 4700, tps: [4900, 4950] }],
+  ["schedule_task", "its date and time have passed", { prompt: "Buy XAUUSD now", schedule: passed }],
+])("after a no, %s is refused for what makes no sense in it, and nobody is asked: %s", async (tool, why, input) => {
+  closeAll();
+  terminal.setPrice("XAUUSD", 4800, 20);
+  vi.spyOn(guardNow().limits, "max_daily_loss_usd", "get").mockReturnValue(150);
+  decline(await call("preview_order", buy));
+  await expect(call(tool, input)).rejects.toThrow(why);
+  expect(bar.questions).toEqual([]);
+});
+
 test("one yes in the bar sends an order beside what is there, and tells its user what would hold it", async () => {
   closeAll();
   const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1 });

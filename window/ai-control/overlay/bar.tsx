@@ -95,7 +95,9 @@ function UndoButton({ worker, steady, onDone }: UndoButtonProps) {
 
 function whoText({ ask, hold, undone, mode, label: ai }: AiGuideState): string {
   if (ask) return t("{ai} ingin:", { ai });
-  if (hold || undone) return t("{ai} berhenti", { ai });
+  if (hold) return t("{ai} berhenti", { ai });
+  // It may go on with something else.
+  if (undone) return ai;
   return mode === "act" ? t("{ai} sedang mengoperasikan ZUV", { ai }) : t("{ai} sedang menunjukkan", { ai });
 }
 
