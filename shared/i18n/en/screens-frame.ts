@@ -488,6 +488,7 @@ export const screensFrame = {
     "Limits that hold the AI back: at most {lot} lot per order, at most {n} entr{+ies}",
   ", risiko per order {v}": ", risk per order {v}",
   ", rugi harian {v}": ", daily loss {v}",
+  "Belum diatur: {what}.": "Not set yet: {what}.",
   "Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.":
     "Not set yet: {what}. Without that limit, the AI is only held back by lot and number of entries.",
   "Atur batas risiko": "Set risk limits",

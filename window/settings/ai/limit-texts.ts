@@ -29,6 +29,7 @@ export function unsetLimitsText(limits: Limits): string | undefined {
     !limits.max_risk_per_trade_usd && t("risiko per order maksimal"),
   ].filter(Boolean);
   if (unset.length === 0) return undefined;
+  if (unset.length === 1) return t("Belum diatur: {what}.", { what: unset.join("") });
   return t("Belum diatur: {what}. Tanpa batas itu, AI hanya ditahan oleh lot dan jumlah entry.", {
     what: unset.join(", "),
   });
