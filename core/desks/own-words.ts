@@ -43,12 +43,16 @@ function isAgainst(order: AimedOrder, said: string): boolean {
   return rest === undefined || wantsNone(order, wordsFor(order, rest));
 }
 
-/** Whether somebody may have said since that they don't want what this work was to do. What only reports is never meant. */
-export function isWorkAgainst(work: string, said: string): boolean {
+/**
+ * Whether somebody may have said since that they don't want what this work was to do. What only reports is never meant.
+ * `elsewhere`: it was set in another talk, so only words that name orders or an instrument can be about it.
+ */
+export function isWorkAgainst(work: string, said: string, elsewhere = false): boolean {
   const own = aimOf(spelled(work));
-  if (onlyEnds(work)) return takenBack(said).some((one) => one.ends && concerns(one.said, { ...own, sides: [] }));
+  const back = takenBack(said).filter(({ isNamed }) => isNamed || !elsewhere);
+  if (onlyEnds(work)) return back.some((one) => one.ends && concerns(one.said, { ...own, sides: [] }));
   if (wantsNoOrder(work) && !mayEnter(work)) return false;
-  return takenBack(said).some((one) => one.entries && concerns(one.said, own));
+  return back.some((one) => one.entries && concerns(one.said, own));
 }
 
 /** The same for an order that was set elsewhere: only words that name orders or its instrument can be about that one. */

@@ -48,14 +48,15 @@ export class Arranged {
    * that only closes or protects never waits for words.
    */
   heed(talk: number, since: string, said: string, inView: string | undefined): string[] {
-    const isAgainst = this.#isAgainst(said, inView);
-    const held = this.#hold(talk, since, (work, on) => !onlyEnds(work) && isAgainst(work, on), true);
+    const held = this.#hold(talk, since, this.#opensAgainst(said, inView), true);
+    const elsewhere = this.#pause(this.#elsewhere(talk, since), this.#opensAgainst(said, inView, true), true);
     const orders = holdAgainst(this.#rt, said, inView);
     const unheard = orders.some(
       ({ account, data }) => data.runner === "ea" && !this.#rt.bridge.isConnected(account ?? ""),
     );
     return [
       ...held,
+      ...elsewhere,
       ...orders.map((row) =>
         t('Order bersyarat #{id} ({what}) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.', {
           id: row.id,
@@ -163,9 +164,14 @@ export class Arranged {
     return ` Order bersyarat yang ditahan karena tulisan pengguna sampai mereka menekan "Tetap pasang" di Otomasi: ${lines.join("; ")}. Yang tidak diinginkan lagi dibatalkan dengan cancel_automation.`;
   }
 
-  #isAgainst(said: string, inView: string | undefined) {
+  #isAgainst(said: string, inView: string | undefined, elsewhere?: true) {
     const { book } = this.#rt;
-    return (work: string, on: string | null) => book.isFor(said, on, inView) && isWorkAgainst(work, said);
+    return (work: string, on: string | null) => book.isFor(said, on, inView) && isWorkAgainst(work, said, elsewhere);
+  }
+
+  #opensAgainst(said: string, inView: string | undefined, elsewhere?: true) {
+    const isAgainst = this.#isAgainst(said, inView, elsewhere);
+    return (work: string, on: string | null) => !onlyEnds(work) && isAgainst(work, on);
   }
 
   #task({ account, data }: AutomationOf<"task">): string {
@@ -180,6 +186,15 @@ export class Arranged {
   #on(account: string | null, what: string): string {
     const whose = this.#rt.book.noteName(account);
     return whose ? `${what}, ${whose}` : what;
+  }
+
+  /** The tasks that AIs have made in other conversations, or outside of any. */
+  #elsewhere(talk: number, since: string): AutomationOf<"task">[] {
+    return this.#rt.automations
+      .list("task", { status: "pending" })
+      .filter(
+        ({ created_by, data, created_at }) => created_by !== "user" && (data.talk !== talk || created_at < since),
+      );
   }
 
   #made(talk: number, since: string, statuses: readonly string[]): AutomationOf<"task">[] {
@@ -213,9 +228,6 @@ export class Arranged {
     // Whatever the conversation's own call is, this is its user's decision.
     return begin(OWNER, () => {
       const { tasks, cases, watches } = this.#of(talk, since);
-      const paused = tasks.filter(
-        (row) => isMeant(row.data.prompt, row.account) && pauseTask(this.#rt, row, overWords),
-      );
       const left = cases.filter((one) => sendsYet(one) && isMeant(`${one.symbol}: ${one.request}`, one.account));
       const why = ct("Dihentikan di AI Chat, jadi order peluang ini menunggu Eksekusi Anda.");
       for (const { id } of left) this.#rt.team.move(id, stopBeforeOrder(why));
@@ -223,12 +235,7 @@ export class Arranged {
       for (const watch of asking) this.#rt.watches.askFirst(watch, Date.now());
       if (asking.length > 0) this.#rt.hooks.onWatchesChanged();
       return [
-        ...paused.map((row) =>
-          t("Tugas terjadwal #{id} ({what}) dijeda dan menunggu Anda di Otomasi.", {
-            id: row.id,
-            what: this.#task(row),
-          }),
-        ),
+        ...this.#pause(tasks, isMeant, overWords),
         ...left.map(({ id, account, symbol }) =>
           t("Order peluang tim #{id} ({what}) tidak dikirim sebelum Anda menekan Eksekusi.", {
             id,
@@ -243,5 +250,22 @@ export class Arranged {
         ),
       ];
     });
+  }
+
+  #pause(
+    tasks: readonly AutomationOf<"task">[],
+    isMeant: (work: string, account: string | null) => boolean,
+    overWords?: true,
+  ): string[] {
+    return begin(OWNER, () =>
+      tasks
+        .filter((row) => isMeant(row.data.prompt, row.account) && pauseTask(this.#rt, row, overWords))
+        .map((row) =>
+          t("Tugas terjadwal #{id} ({what}) dijeda dan menunggu Anda di Otomasi.", {
+            id: row.id,
+            what: this.#task(row),
+          }),
+        ),
+    );
   }
 }

@@ -515,6 +515,19 @@ test("whoever gets words alone to whatever they have written reads what still tr
   expect(await told("fine, do it after all")).toEqual({ kind: "told", text: text("masih dijeda") });
 });
 
+test("whoever names gold in a new conversation means what another one has set for it", async () => {
+  model.script.push({ tools: [use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes: 60 })] }, { text: "OK." });
+  await chat.ask("Buy gold in an hour");
+  const [{ id }] = core.rt.automations.list("task");
+  const now = () => core.rt.automations.get(id)?.status;
+  conv = store.create().id;
+  model.script.push({ text: "Alright." }, { text: "Alright." });
+  await chat.ask("never mind");
+  expect(now(), "it may be about this conversation").toBe("pending");
+  await chat.ask("forget the gold tonight, ping me at 4730 instead");
+  expect(now()).toBe("paused");
+});
+
 test("a task waits once an answer says that it is off, though nothing has ended it", async () => {
   model.script.push({ tools: [use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes: 60 })] }, { text: "OK." });
   await chat.ask("Buy gold in an hour");

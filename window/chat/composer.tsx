@@ -11,6 +11,7 @@ import { LimitedArea } from "../base/widgets/limited-text.tsx";
 import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { ordersText } from "../slip/instead.ts";
 import { SlipContext } from "../slip/open-slip.ts";
+import { GoesOn } from "./goes-on.tsx";
 import { formatDollars } from "./labels.ts";
 import { ChatModelField } from "./model-field.tsx";
 import { type ChatSession, chatDraft } from "./session.ts";
@@ -106,6 +107,7 @@ export function Composer({ chat }: { chat: ChatSession }) {
   };
   return (
     <div className="chat-input" {...AI_HARD_DENY}>
+      <GoesOn />
       <AnsweredElsewhere chat={chat} />
       <AskedElsewhere chat={chat} />
       <p role="status" className={warning ? "chat-warning" : "unseen"}>
