@@ -366,9 +366,9 @@ describe("how much may I risk", () => {
   });
 
   test("an AI reads beside the profit of a close what the broker takes in commission, and beside a break-even", async () => {
-    const terminal = await core.terminal({ login: 10, commission: 7 });
+    const terminal = await core.terminal({ login: 21, commission: 7 });
     onTestFinished(() => terminal.stop());
-    const account = { account: "10" };
+    const account = { account: "21" };
     const open = () => terminal.open({ symbol: "EURUSD", side: "BUY", volume: 1 }).ticket;
     const preview = (tool: string, input: object) =>
       begin({ kind: "ai", client: "mcp" }, () => core.call(tool, { ...account, ...input }));
@@ -444,7 +444,8 @@ describe("what was my real drawdown", () => {
   });
 
   test("a fall that a short period shows is in every longer one, whose candles are coarser", async () => {
-    await core.terminal({ login: 6, lively: true, historyDays: 300 });
+    const terminal = await core.terminal({ login: 6, lively: true, historyDays: 300 });
+    onTestFinished(() => terminal.stop());
     const falls: number[] = [];
     for (const days of [7, 30, 38, 60, 157, 200, 0]) {
       falls.push((await core.call("get_equity_curve", { account: "6", days })).stats.max_drawdown);
@@ -561,6 +562,17 @@ describe("exports", () => {
     expect((await exported({ what: "history" })).file).not.toBe(first.file);
     const { lines } = await exported({ what: "history", ...XAUUSD });
     expect(lines).toEqual(first.lines.toSpliced(1, 1));
+  });
+
+  test("deals name their first day, and say where the account has older ones than a file can hold", async () => {
+    const terminal = await core.terminal({ login: 20, historyDays: 400 });
+    onTestFinished(() => terminal.stop());
+    const asked = (account: string) => core.call("export_data", { what: "history", days: 365, account });
+    const { since_server_time, note } = await asked("20");
+    const known = await core.call("get_trade_history", { days: 365, account: "20" });
+    expect(Math.abs(Date.parse(since_server_time) - Date.parse(known.since_server_time))).toBeLessThan(60_000);
+    expect(note).toContain("older deals");
+    expect(await asked("1")).not.toHaveProperty("note");
   });
 
   test.each([

@@ -230,6 +230,8 @@ describe("orders that this program watches", () => {
       await passAt(3605);
       expect(row(id)).toMatchObject(PASSED);
       expect(terminal.sent).toBe(0);
+      // Nobody can tell the first new price from the last old one.
+      expect(notes.at(-1)).toMatchObject({ body: expect.stringContaining("atau beberapa detik sesudahnya") });
     },
   );
 

@@ -284,9 +284,9 @@ export const AUTOMATION_REASONS = {
     en: "Its time was up. Set it again if you still want it.",
   }),
   conditional_passed: wording<{ level: number; price: number }>({
-    ai: "the price passed {level} while the app did not watch it, and is {price} now, so the order was not sent. Set it again if the user still wants it",
-    id: "Harga melewati {level} saat tidak dipantau, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",
-    en: "The price passed {level} while nobody was watching, and is at {price} now, so the order was not sent. Set it again if you still want it.",
+    ai: "the price passed {level} while the app did not watch it, or in the first seconds after that, and is {price} now, so the order was not sent. Set it again if the user still wants it",
+    id: "Harga melewati {level} saat tidak dipantau, atau beberapa detik sesudahnya, dan sekarang di {price}. Karena itu order tidak dikirim. Pasang lagi bila masih diinginkan.",
+    en: "The price passed {level} while nobody was watching, or in the first seconds after that, and is at {price} now, so the order was not sent. Set it again if you still want it.",
   }),
   conditional_untold: wording({
     ai: "the EA does not know it any more, and MT5 cannot tell now whether it was sent before. Check get_positions / get_pending_orders before setting it again",

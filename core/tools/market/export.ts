@@ -3,7 +3,7 @@ import { z } from "zod";
 import { remarks, unfit } from "../../../shared/refusals/refusals.ts";
 import type { Timeframe } from "../../../shared/timeframes.ts";
 import { inTimeOrder } from "../../analysis/deals.ts";
-import { withIsoTimes, withoutZone } from "../../broker/server-time.ts";
+import { isoFromUnix, withIsoTimes, withoutZone } from "../../broker/server-time.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { csvOf } from "../../csv.ts";
 import { fileStamp, writeNewFile } from "../../files.ts";
@@ -15,6 +15,8 @@ import { defineTool } from "../tool.ts";
 import { readCandles } from "./read-candles.ts";
 
 const MOST_NOTES = 5000;
+const MOST_DAYS = 365;
+const DAY_S = 86_400;
 
 const CANDLE_COLUMNS = ["time", "open", "high", "low", "close", "tick_volume", "spread"] as const;
 const NOTE_COLUMNS = ["at", "symbol", "ticket", "tags", "note", "account", "mode"] as const;
@@ -37,6 +39,8 @@ const DEAL_COLUMNS = [
   "currency",
   "clock",
 ] as const;
+
+const OLDER_DEALS = `The account has older deals than this file, which holds ${MOST_DAYS} days at most. get_trade_history lists them, too: days 0, include_opening, include_balance_ops. Tell the user if they wanted more.`;
 
 interface Wanted {
   symbol?: string;
@@ -61,30 +65,43 @@ const TABLES = {
 
   async history({ symbol, days }: Wanted, rt: Runtime) {
     const { broker, key: account } = rt.account();
-    const [whole, { currency, balance }] = await Promise.all([broker.getHistory(0, true), broker.getAccount()]);
+    const [whole, { currency, balance, server_time }] = await Promise.all([
+      broker.getHistory(0, true),
+      broker.getAccount(),
+    ]);
     const history = await ofSymbol(rt, broker.getHistory(days, true), symbol);
     const facts = { account, currency, clock: "MT5 server" };
     const deals = onServerClock(inTimeOrder(history)).map((deal) => ({ ...deal, ...facts }));
     const { warnings } = shortHistory(whole, balance);
+    const since = server_time - days * DAY_S;
+    const isCut = days === MOST_DAYS && whole.some(({ time }) => time < since);
     return {
       name: `history-${days}d`,
       rows: deals.length,
       text: csvOf(DEAL_COLUMNS, deals),
+      since_server_time: isoFromUnix(since),
+      ...(isCut && { note: OLDER_DEALS }),
       ...(warnings.length > 0 && remarks("warnings", warnings)),
     };
   },
 
   async journal({ symbol, days }: Wanted, rt: Runtime) {
     const symbols = await namesOf(rt, symbol);
-    const notes = rt.journal
-      .list({ since: new Date(Date.now() - days * 86_400_000), symbols, limit: MOST_NOTES })
+    const since = new Date(Date.now() - days * DAY_S * 1000);
+    const found = rt.journal.list({ since, symbols, limit: MOST_NOTES });
+    const notes = found
       .map(({ tags, created_by: by, ...note }) => {
         // In a sheet, too, what an AI has written must not pass for its user's own words.
         const byAi = by !== null && by !== "user";
         return { ...note, tags: [...new Set([...tags, ...(byAi ? ["ai"] : [])])].join(" ") };
       })
       .reverse();
-    return { name: `journal-${days}d`, rows: notes.length, text: csvOf(NOTE_COLUMNS, notes) };
+    return {
+      name: `journal-${days}d`,
+      rows: notes.length,
+      text: csvOf(NOTE_COLUMNS, notes),
+      since: found.length < MOST_NOTES ? since.toISOString() : notes[0].at,
+    };
   },
 };
 
@@ -105,7 +122,7 @@ export const exportTools = [
       symbol: symbolText.optional().describe("Required for candles; filters the journal"),
       timeframe: timeframeInput,
       count: z.int().min(10).max(5000).default(1000).describe("Candles to export"),
-      days: z.int().min(1).max(365).default(30).describe("History and journal: how many days back"),
+      days: z.int().min(1).max(MOST_DAYS).default(30).describe("History and journal: how many days back"),
     },
     async run({ what, ...wanted }, rt) {
       const { name, rows, text: table, ...told } = await TABLES[what](wanted, rt);

@@ -255,6 +255,16 @@ test("of orders whose answers were lost, each is told as sent or failed once tha
   expect(states()).toEqual(["sent", "cut", "fail"]);
 });
 
+test("once it is known what became of an order without an answer, it holds up no further click", async () => {
+  const { click, answer, states, queue } = openQueue();
+  click();
+  await answer({ ...LOST, token: "lost" });
+  click();
+  queue.answered("lost", { ok: true, data: { mode: "LIVE", executed: true, result: { order: 8 } } });
+  click();
+  expect(states()).toEqual(["sent", "hold", "fly"]);
+});
+
 test("where a note stands in place of the reasons, the refused clicks are still counted", async () => {
   const { click, answer, summary } = openQueue();
   click(4);

@@ -246,6 +246,8 @@ export class BeastQueue {
     if (!lost) return;
     if (answer.ok) this.#change(lost, { st: "sent", ...fillOf(answer.data?.result ?? {}, lost) });
     else this.#change(lost, { st: "fail", why: problemLine(answer), reasons: answer.why });
+    // Only the doubt about it has held the next clicks.
+    if (this.#heldBy.behind === lost.id) this.#holdUntil = 0;
     const { jobs, note } = this.#state.get();
     if (note === this.#unsureNote && jobs.every(({ st }) => st !== "unknown")) this.#publish({ note: undefined });
   }
