@@ -249,7 +249,8 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
 test("the question whether to turn on an AI's watch stands above its answers, however short the brief is", async () => {
   const { dataDir, running } = await withDesk();
   const { page } = running();
-  await ask(await joinAi(dataDir), "save_watch", { name: "Gold", ...goldWatch(), brief: "Buy dips" });
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await ask(await joinAi(dataDir), "save_watch", { name: "Gold", ...goldWatch({ brief: "Buy dips", entry: "ask" }) });
   await page.evaluate('location.hash = "/otomasi"');
   await page.getByRole("radio", { name: /^Pantau/ }).click();
   await page.getByRole("switch", { name: "Nyalakan pantauan Gold" }).click();
