@@ -100,8 +100,6 @@ test("a drawing is moved, styled, copied, locked and undone, by mouse and by key
   await expect.poll(async () => (await first()).points[0].t).toBeGreaterThan(drawn.points[0].t);
   await keyboard.press("Control+z");
   await expect.poll(async () => (await first()).points).toEqual(drawn.points);
-  // Whoever puts back the move of one point takes that one again.
-  await shown(page, "[data-kind=fib][data-selected]").waitFor({ state: "attached" });
 
   await chart.click([330, 350]);
   await keyboard.press("Shift+ArrowDown");

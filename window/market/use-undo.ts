@@ -42,6 +42,7 @@ export function useUndo() {
   const ofDrawing = (history: unknown): AiMark | undefined =>
     history === editor.drawings ? aiConfirm("drawing") : undefined;
   const step = (take: () => void) => () => {
+    editor.select(null);
     note.set(null);
     // Whoever is still asked for one more press has just made it.
     endUndoQuestion();
