@@ -557,3 +557,21 @@ test("what is changed for all accounts says what it means for the one that isn't
   await button("Buy, 1 click").click();
   await expect.poll(() => lots(real)).toHaveLength(1);
 });
+
+test("an account that was removed comes back with a form that shows it as it is", async () => {
+  const { page, real } = await openTwo();
+  await page.evaluate('location.hash = "/pengaturan/akun"');
+  await page.getByRole("button", { name: /Login 1002/ }).click();
+  const form = page.locator("form").filter({ has: page.getByPlaceholder("Empty = 1002") });
+  const name = form.getByLabel("Display name");
+  await name.fill("Prop");
+  await form.getByRole("button", { name: "Save changes" }).click();
+  await page.getByRole("button", { name: /^.*Prop.*Login 1002/ }).waitFor();
+  await real.offline();
+  await form.getByRole("button", { name: "Remove from the list" }).click();
+  await form.getByRole("button", { name: "Yes, remove from the list" }).click();
+  await form.waitFor({ state: "detached" });
+  await real.online();
+  await page.getByRole("button", { name: /Login 1002/ }).waitFor();
+  expect(await name.inputValue()).toBe("");
+});

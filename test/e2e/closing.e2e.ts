@@ -178,6 +178,41 @@ test("the receipts of closes never cover the account's name, nor the chart's too
   await page.locator(".close-receipt").last().getByRole("button").click({ timeout: 4000 });
 });
 
+test("what tells of a failed close covers neither a planned grid nor the mark of a terminal that is away", async () => {
+  const { page, terminal } = await openRoad();
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.evaluate(() => zuv.saveSettings({ instantClose: true }));
+  await page.evaluate(`location.hash = "/pasar"`);
+  await page.getByRole("button", { name: "Show Toolbox" }).click();
+  terminal.fault("trade", { refuse: "Market is closed" });
+  const close = page.locator(".toolbox-table").getByRole("button", { name: /^(TAKE CUAN|CLOSE)/ });
+  // Sooner, it would ask.
+  await page.waitForTimeout(700);
+  await close.click();
+  const receipt = page.locator(".close-receipt", { hasText: "Market is closed" });
+  await receipt.waitFor();
+  await page.getByRole("button", { name: "Grid", exact: true }).first().click();
+  const { x, y, width, height } = (await page.locator(".chart-surface").boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 3);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 });
+  await page.mouse.up();
+  const right = async (part: string) => {
+    const box = (await page.locator(part).boundingBox())!;
+    return box.x + box.width;
+  };
+  await expect.poll(async () => (await receipt.boundingBox())!.x).toBeGreaterThan(await right(".grid-card"));
+
+  await terminal.offline();
+  const mark = page.getByText(/^The EA is disconnected/);
+  await mark.waitFor();
+  const bottom = async () => {
+    const box = (await receipt.boundingBox())!;
+    return box.y + box.height;
+  };
+  await expect.poll(bottom).toBeLessThan((await mark.boundingBox())!.y);
+});
+
 test("the table keeps its order under a hand that closes one row after the other, whatever the price does", async () => {
   const { page, terminal } = await openRoad();
   const { positions } = terminal.account;

@@ -110,6 +110,30 @@ test("who trades by the keyboard hears what became of it, keeps their place, and
   await said("MT5 has lost its broker's server").waitFor();
 });
 
+test("the keyboard stays where it is in a question left open, and on the chart when a first stop was asked for", async () => {
+  const { page, terminal } = await openRoad({ instantClose: false });
+  const { keyboard } = page;
+  const { positions } = terminal.account;
+  terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, own: true });
+  await page.clock.install();
+  await page.evaluate('location.hash = "/pasar"');
+  await page.getByLabel(/^Set stop loss for BUY/).press("ArrowDown");
+  await keyboard.press("Enter");
+  await slipOf(page).waitFor();
+  await keyboard.press("Escape");
+  await page.locator(".chart-surface:focus").waitFor();
+
+  await page.getByLabel(/^Close position/).press("Enter");
+  const yes = page.getByRole("dialog").getByRole("button", { name: "CLOSE", exact: true });
+  await yes.and(page.locator(":focus")).waitFor();
+  await page.clock.fastForward(11_000);
+  await keyboard.press("Enter");
+  await page.getByRole("alert").filter({ hasText: "go to it again with Tab" }).waitFor();
+  expect(positions.size).toBe(1);
+  for (const key of ["Shift+Tab", "Tab", "Enter"]) await keyboard.press(key);
+  await expect.poll(() => positions.size).toBe(0);
+});
+
 /** Once its colour has changed, which takes a moment. */
 const LOOK = `(async (toggle) => {
   await Promise.all(toggle.getAnimations().map(({ finished }) => finished));

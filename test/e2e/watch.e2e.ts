@@ -12,6 +12,7 @@ import { isOpening } from "../team-plan.ts";
 import { GOLD_BUY, GOLD_LIMIT, goldWatch, reporting } from "../watch-plan.ts";
 import { freshData } from "./data.ts";
 import { openProgram, openTerminal, terminalConnected } from "./opened.ts";
+import { ask, joinAi } from "./road.ts";
 
 declare const zuv: WindowApi;
 
@@ -243,4 +244,17 @@ test("on its board a watch for weekday mornings is set up, followed, taught and 
   await press("Hapus", watch);
   await press("Hapus", watch);
   await page.getByRole("heading", { name: "Belum ada pantauan" }).waitFor();
+});
+
+test("the question whether to turn on an AI's watch stands above its answers, however short the brief is", async () => {
+  const { dataDir, running } = await withDesk();
+  const { page } = running();
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await ask(await joinAi(dataDir), "save_watch", { name: "Gold", ...goldWatch({ brief: "Buy dips", entry: "ask" }) });
+  await page.evaluate('location.hash = "/otomasi"');
+  await page.getByRole("radio", { name: /^Pantau/ }).click();
+  await page.getByRole("switch", { name: "Nyalakan pantauan Gold" }).click();
+  const question = (await page.getByText("Nyalakan pantauan ini?").boundingBox())!;
+  const yes = (await page.getByRole("button", { name: "Nyalakan", exact: true }).boundingBox())!;
+  expect(yes.y).toBeGreaterThan(question.y + question.height);
 });

@@ -195,7 +195,6 @@ export function AppRoot() {
                   <RecorderBar />
                   <SlipsHeldBack />
                 </WorkBars>
-                <CloseReceipts />
                 {/* The market screen has them above its charts, where they move no button under the hand. */}
                 {route !== "pasar" && <OrderNotes />}
                 <div className="shell-row">
@@ -216,6 +215,8 @@ export function AppRoot() {
                   </main>
                   {!screen.ownRightRail && <RightRail route={route} />}
                 </div>
+                {/* After the screen: they stand above what it has at its foot. */}
+                <CloseReceipts />
               </div>
               {chatOpen && (
                 <ErrorBoundary scope="screen">

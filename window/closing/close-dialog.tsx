@@ -17,6 +17,7 @@ import { useTool, useToolForAll } from "../base/data/use-tool.ts";
 import { formatNumber, formatSigned, lotText } from "../base/format.ts";
 import { useWindowEvent } from "../base/state/events.ts";
 import { isPressHeld, newAccountText, whyHeld } from "../base/state/held-presses.ts";
+import { meansAnother } from "../base/state/stray-keys.ts";
 import { aiConfirm, aiManages } from "../base/widgets/ai-marks.ts";
 import { Button } from "../base/widgets/button.tsx";
 import { Dialog } from "../base/widgets/dialog.tsx";
@@ -106,10 +107,7 @@ export function CloseAllDialog(props: CloseAllDialogProps) {
     onCancel();
   }, [over, busy, ask, onCancel, onOver]);
   useEffect(() => {
-    const timer = setTimeout(() => {
-      const focused = document.activeElement;
-      if (focused instanceof HTMLElement && focused.closest(".close-dialog")) focused.blur();
-    }, LEFT_MS);
+    const timer = setTimeout(meansAnother, LEFT_MS);
     return () => clearTimeout(timer);
   }, []);
   const decline = () => {

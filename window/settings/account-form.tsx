@@ -22,7 +22,7 @@ import { SINGLE_PRESS } from "../base/widgets/single-press.ts";
 import { Toggle } from "../base/widgets/toggle.tsx";
 import { requireRiskPin } from "../pin/state.ts";
 import { ownLimitPlace } from "../slip/to-limit.ts";
-import { useTypedName } from "./account-name.ts";
+import { forgetTypedName, useTypedName } from "./account-name.ts";
 import { useDayLossNote } from "./day-loss.ts";
 import { NotInForce } from "./not-in-force.tsx";
 import {
@@ -320,8 +320,10 @@ function Forget({ account, onRefused }: { account: string; onRefused(error: stri
   const waiting = armedText(ending, alertsWaitingOn(account));
   const forget = async () => {
     const answer = await windowApi.accountForget(account);
-    if (answer.ok) pauseAlertsOf(account);
-    else onRefused(answer.error);
+    if (!answer.ok) return onRefused(answer.error);
+    pauseAlertsOf(account);
+    forgetTypedName(account);
+    unsentOwnLimits.forget(account);
   };
   if (!asking) {
     return (

@@ -17,6 +17,9 @@ const differs = ({ alias }: Named, name: string) => name.trim() !== (alias ?? ""
 
 export const hasUnsavedName = (a: Named): boolean => differs(a, shownName(a, unsentName.left(a.key).get()));
 
+/** Also for the name that was saved: without the account, that one is over none again. */
+export const forgetTypedName = unsentName.forget;
+
 export function useTypedName(a: Named) {
   const [typed, setTyped] = useUnsent(unsentName, () => undefined, a.key);
   const name = shownName(a, typed);

@@ -18,7 +18,10 @@ export function giveKeyboardBack(to: HTMLElement | SVGElement, options?: FocusOp
   return false;
 }
 
-/** What the button that has the keyboard does has changed: whoever heard its name before has to come to it anew. */
+/**
+ * What the button that has the keyboard does has changed, or its user may have left it: whoever heard its name before has to
+ * come to it anew.
+ */
 export function meansAnother(): void {
   cameBackTo = document.activeElement;
 }

@@ -28,6 +28,9 @@ export const priceInHand = ({ id, price }: PricedLine, drag: PriceDrag | undefin
 const heightOf = (event: PointerEvent<SVGElement>) =>
   event.clientY - (event.currentTarget.ownerSVGElement?.getBoundingClientRect().top ?? 0);
 
+const focusChart = (line: Element | null) =>
+  line?.parentElement?.closest<SVGElement>("[tabindex]")?.focus({ preventScroll: true });
+
 interface LineSliderProps {
   line: PricedLine;
   stage: LineStage;
@@ -62,6 +65,7 @@ export function LineSlider({
   /** How far below the line it was taken, perhaps by its label. */
   const grip = useRef(0);
   const pressedAt = useRef({ x: 0, y: 0 });
+  const slider = useRef<SVGGElement>(null);
 
   function drop(): void {
     const { from = line.price } = hand.dragOf(line) ?? {};
@@ -74,6 +78,8 @@ export function LineSlider({
     const drag = hand.dragOf(line);
     if (drag) hand.cancel();
     if (drag?.moved) onLost?.();
+    // A handle goes as the slip opens for the level that it has set: the slip gives the keyboard back to the chart.
+    if (slider.current === document.activeElement) focusChart(slider.current);
   });
   useLayoutEffect(() => () => lose(), []);
 
@@ -101,7 +107,7 @@ export function LineSlider({
     if (button !== 0) return;
     // The press has given the line the focus, but the next arrow key is meant for the chart. A slip that opens now gives
     // the focus back to what has it here.
-    currentTarget.parentElement?.closest<SVGElement>("[tabindex]")?.focus({ preventScroll: true });
+    focusChart(currentTarget);
     if (!pressed()) return;
     const { x, y } = pressedAt.current;
     if (yieldsToPan && Math.abs(clientX - x) > Math.abs(clientY - y)) hand.cancel();
@@ -119,6 +125,7 @@ export function LineSlider({
 
   return (
     <g
+      ref={slider}
       className={`line-slider ${className}`}
       role="slider"
       tabIndex={0}
