@@ -515,6 +515,17 @@ test("whoever gets words alone to whatever they have written reads what still tr
   expect(await told("fine, do it after all")).toEqual({ kind: "told", text: text("masih dijeda") });
 });
 
+test("whoever reads that both are off learns which one goes on", async () => {
+  const tasks = [60, 90].map((in_minutes) => use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes }));
+  model.script.push({ tools: tasks }, { text: "OK." });
+  await chat.ask("Buy gold in an hour, and half an hour later");
+  const [left, { id }] = core.rt.automations.list("task");
+  model.script.push({ tools: [use("cancel_automation", { id })] }, { text: "Both are off." });
+  await chat.ask("take both of those off again");
+  const text = expect.stringMatching(new RegExp(`^Tugas terjadwal #${left.id} .* tetap berjalan: [^#]*$`));
+  expect(toItems(store.messages(conv)).at(-1)).toEqual({ kind: "told", text });
+});
+
 test("whoever names gold in a new conversation means what another one has set for it", async () => {
   model.script.push({ tools: [use("schedule_task", { prompt: "Buy 0.01 XAUUSD", in_minutes: 60 })] }, { text: "OK." });
   await chat.ask("Buy gold in an hour");

@@ -277,16 +277,19 @@ export class ChatTurn {
     const { since = "" } = this.#thread;
     const key = this.#account?.key;
     const said = answer.map((item) => (item.kind === "assistant" ? item.text : "")).join("\n");
+    const ended = claimedEnds(said);
+    const inWords = !hasActed(answer);
     // What was prepared or changed tells of itself, and asked for again it would come twice.
-    const claimed = hasActed(answer) ? "" : claimedEnds(said);
-    const held = claimed ? arranged.heedClaim(this.#conv, since, claimed, key) : [];
+    const held = ended && inWords ? arranged.heedClaim(this.#conv, since, ended, key) : [];
     const asked = this.#written.at(-1) ?? "";
-    const inWords = !hasActed(answer) && !this.#hasHeld && held.length === 0 && !asked.trimEnd().endsWith("?");
-    const isYes = inWords && isBareYes(said.trim(), asked);
+    const isOpen = !this.#hasHeld && held.length === 0 && !asked.trimEnd().endsWith("?");
+    const isYes = isOpen && inWords && isBareYes(said.trim(), asked);
     const hasLooked = answer.some(({ kind }) => kind === "tool");
+    // "Both are off" may stand behind the end of one.
+    const hasEnded = answer.some((item) => item.kind === "tool" && item.name === "cancel_automation");
     const told = [
       ...held,
-      ...arranged.goesOn(this.#conv, since, asked, key, inWords),
+      ...arranged.goesOn(this.#conv, since, asked, key, isOpen && (inWords || hasEnded)),
       ...(isYes ? arranged.waiting(asked, key) : []),
       // A clear claim of a deed is told in any case.
       ...(isYes && !claimsDeed(said, hasLooked)

@@ -1,5 +1,6 @@
 import { t } from "../../shared/i18n/t.ts";
 import { oneLine } from "../../shared/one-line.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { armedText } from "../account/armed.ts";
 import { useAsShown } from "../account/hidden-numbers.ts";
 import { conditionalOrderText } from "../automation/texts.ts";
@@ -22,7 +23,9 @@ export function goesOnText(
     .filter(({ status, account: on }) => status === "pending" && (!account || !on || on === account))
     .sort((a, b) => (a.next_run ?? "").localeCompare(b.next_run ?? ""))
     .map(({ prompt, next_run }) => `“${oneLine(prompt, MOST_QUOTED)}” (${automationTimeText(next_run)})`);
-  const orders = conditional_orders.map(conditionalOrderText);
+  const orders = conditional_orders
+    .filter(({ why }) => !why || !isFor(why, "conditional_unwanted", "conditional_plan_cancelled"))
+    .map(conditionalOrderText);
   const named = [...tasks, ...orders];
   const others = armed
     .filter((one) => !account || one.account === account)
