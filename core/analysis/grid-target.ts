@@ -1,5 +1,5 @@
-import type { PendingOrder, Position } from "../bridge/records.ts";
-import { directionOf, floatingOf, lotsOf, orderSide } from "./positions.ts";
+import type { PendingOrder, Position, SymbolInfo } from "../bridge/records.ts";
+import { directionOf, floatingOf, lotsOf, orderSide, referencePrice } from "./positions.ts";
 import { orNaN, round } from "./round.ts";
 import { exact, sum } from "./sum.ts";
 
@@ -33,7 +33,7 @@ type Waiting = Pick<PendingOrder, "ticket" | "type" | "volume" | "price_open" | 
 export function closedAtTarget<Order extends Waiting>(
   held: { positions: Position[]; orders: Order[] },
   { tickets, target }: GridTarget,
-  now: number,
+  quote: Pick<SymbolInfo, "bid" | "ask">,
   valuePerPoint: number,
 ): typeof held {
   const isMember = ({ ticket }: { ticket: number }) => tickets.includes(ticket);
@@ -42,6 +42,7 @@ export function closedAtTarget<Order extends Waiting>(
   const [first] = [...open, ...waiting];
   if (!first) return held;
   const direction = directionOf(orderSide(first.type));
+  const now = referencePrice(quote, direction);
   const ahead = (price: number) => (price - now) * direction;
   let lots = lotsOf(open);
   let missing = target - sum(open, floatingOf);

@@ -18,7 +18,8 @@ test("orders fill on the way down, take margin and bring the stop-out nearer", (
   const orders = [order("BUY_LIMIT", 0.5, 1950), order("BUY_LIMIT", 9, 2001), order("SELL_LIMIT", 0.2, 2010)];
   const result = stressTest({ ...LONG, orders, moves: [20, -50, -110, -120] });
   expect(result.rows.map(Object.values)).toEqual([
-    [20, 2020, 1, 0.2, 0.3, 790, 10_800, 1400, 771.43, "ok"],
+    // What was sold closes at the ask, half a dollar higher.
+    [20, 2020, 1, 0.2, 0.3, 780, 10_790, 1400, 770.71, "ok"],
     [-50, 1950, 1, 0.5, 1, -2510, 7500, 2000, 375, "ok"],
     [-110, 1890, 1, 0.5, 1, -8510, 1500, 2000, 75, "margin_call"],
     [-120, 1880, 1, 0.5, 1, -9510, 500, 2000, 25, "stop_out"],
@@ -65,7 +66,7 @@ test("what is left of a hedge takes its full margin, also where the broker charg
   const net = account({ margin: 100, stop_out_level: 50, margin_call_level: 100 });
   expect(stressTest({ ...LONG, positions, account: net, moves: [5, 20] }).rows).toMatchObject([
     { margin: 100, status: "ok" },
-    { net_lots: -2.05, equity: 7800, margin: 4100, margin_level_pct: 190.24 },
+    { net_lots: -2.05, equity: 7900, margin: 4100, margin_level_pct: 192.68 },
   ]);
 });
 
@@ -104,7 +105,7 @@ test("an order that fills closes at its take profit, too, and wins nothing from 
   const orders = [{ ...order("SELL_STOP", 0.5, 1990), tp: 1980 }];
   const result = stressTest({ ...LONG, positions: [], orders, moves: [-15, -100] });
   expect(result.rows).toMatchObject([
-    { net_lots: -0.5, equity: 10_250, floating: 240 },
+    { net_lots: -0.5, equity: 10_225, floating: 215 },
     { net_lots: 0, equity: 10_500, floating: -10, margin: 1000 },
   ]);
   expect(result.notes).toContainEqual(expect.stringContaining("1 pending order(s) on XAUUSD are filled"));
@@ -115,13 +116,13 @@ test("a grid closes as a whole at its total target, and leaves the other side of
   const positions = [position("BUY", 0.1, 2000), position("BUY", 0.1, 2005, { profit: -50, swap: -5 })];
   const orders = [order("BUY_LIMIT", 0.1, 1990), order("BUY_STOP", 0.2, 2002), order("BUY_STOP", 1, 2010)];
   const tickets = [...positions, ...orders].map(({ ticket }) => ticket);
-  const grid = closedAtTarget({ positions, orders }, { tickets, target: 25 }, 2000, 100);
+  const grid = closedAtTarget({ positions, orders }, { tickets, target: 25 }, gold(), 100);
   expect(stressTest({ ...LONG, ...grid, moves: [-20, 2.5, 20] }).rows).toMatchObject([
     { filled_orders: 1, net_lots: 0.3, equity: 9500 },
     { filled_orders: 1, net_lots: 0.4, equity: 10_060 },
     { filled_orders: 1, net_lots: 0, equity: 10_080 },
   ]);
-  const alone = closedAtTarget({ positions, orders: [] }, { tickets, target: 25 }, 2000, 100).positions;
+  const alone = closedAtTarget({ positions, orders: [] }, { tickets, target: 25 }, gold(), 100).positions;
   const hedge = [...alone, position("SELL", 0.2, 2000)];
   const { rows, notes } = stressTest({ ...LONG, positions: hedge, moves: [20] });
   expect(rows).toMatchObject([{ net_lots: -0.2, equity: 9680 }]);
@@ -161,7 +162,7 @@ test("orders that wait on the other side can stop the account out there", () => 
   const orders = [order("SELL_LIMIT", 5, 2010)];
   const stopOut = (positions: StressInput["positions"]) => stressTest({ ...LONG, positions, orders }).stop_out_price;
   // 5 lots take 10,000 of margin: half of that is left when they are about 10 against them.
-  expect([stopOut(LONG.positions), stopOut([])]).toEqual([2021.12, 2019]);
+  expect([stopOut(LONG.positions), stopOut([])]).toEqual([2020.56, 2018.5]);
 });
 
 test.each<[string, Partial<StressInput>, number | null, string]>([

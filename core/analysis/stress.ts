@@ -101,8 +101,11 @@ export function fills({ type, price_open }: Pick<PendingOrder, "type" | "price_o
 }
 
 /** Those that a move can still close at their take profit. */
-const targetedOf = (positions: readonly Position[], now: number) =>
-  positions.filter(({ type, tp }) => tp > 0 && (tp - now) * directionOf(type) > 0);
+const targetedOf = (positions: readonly Position[], info: SymbolInfo) =>
+  positions.filter(({ type, tp }) => {
+    const direction = directionOf(type);
+    return tp > 0 && (tp - referencePrice(info, direction)) * direction > 0;
+  });
 
 const sidesOf = (positions: readonly Position[]): number => new Set(positions.map(({ type }) => type)).size;
 
@@ -125,7 +128,7 @@ export function stressTest(input: StressInput): StressTestResult {
   const now = referencePrice(info, netLots);
   const worthOf = (end: number) => (changedAtPrice && end > 0 ? now / end : 1);
   const waiting = pending.filter((order) => !fills(order, now));
-  const targeted = targetedOf(mine, now);
+  const targeted = targetedOf(mine, info);
   const isHedge = sidesOf(mine) > 1;
   const isAlone = mine.length === input.positions.length;
   const inUse = isAlone ? account.margin : Math.min(account.margin, Math.abs(netLots) * (marginPerLot ?? 0));
@@ -140,6 +143,8 @@ export function stressTest(input: StressInput): StressTestResult {
   function scenarioWith(orders: readonly StressOrder[], move: number): StressRow {
     // A move that ends right on an order's price fills it.
     const price = exact(now + move);
+    // What runs against the net side closes at the other side of the spread.
+    const closingPrice = (lots: number) => exact(referencePrice(info, lots) + move);
     let filled_orders = 0;
     let filled_lots = 0;
     let net_lots = netLots;
@@ -152,8 +157,9 @@ export function stressTest(input: StressInput): StressTestResult {
       if (!fills(order, price)) continue;
       const { tp, price_open, volume } = order;
       const lots = directionOf(orderSide(order.type)) * volume;
-      const closed = tp > 0 && (price - tp) * lots >= 0;
-      const end = closed ? tp : price;
+      const there = closingPrice(lots);
+      const closed = tp > 0 && (there - tp) * lots >= 0;
+      const end = closed ? tp : there;
       const result = lots * (end - price_open) * valuePerPoint * worthOf(end);
       change += result;
       filled_orders += 1;
@@ -168,14 +174,14 @@ export function stressTest(input: StressInput): StressTestResult {
     for (const position of targeted) {
       const { type, volume, tp, profit, swap } = position;
       const lots = directionOf(type) * volume;
-      if ((price - tp) * lots < 0) continue;
-      const resultAt = (end: number) => (profit + lots * (end - now) * valuePerPoint) * worthOf(end);
-      change += resultAt(tp) - resultAt(price);
+      if ((closingPrice(lots) - tp) * lots < 0) continue;
+      const atTarget = (profit + lots * (tp - referencePrice(info, lots)) * valuePerPoint) * worthOf(tp);
+      change += atTarget - (profit + lots * move * valuePerPoint) * worth;
       net_lots -= lots;
       closedLots += volume;
       left.delete(position);
       // What is closed takes its swap along.
-      taken += resultAt(tp) + swap;
+      taken += atTarget + swap;
     }
     const equity = exact(account.equity + change);
     // What brokers charge for a hedge differs: what it leaves is known only once one side stands alone, at its full margin.
@@ -215,7 +221,9 @@ export function stressTest(input: StressInput): StressTestResult {
     const points = 10 ** info.digits;
     const after = (count: number) => scenario((direction * count) / points);
     const countTo = (price: number) => Math.ceil(exact((price - now) * direction * points));
-    const turns = [...waiting.flatMap(({ price_open, tp }) => [price_open, tp]), ...targeted.map(({ tp }) => tp)];
+    const metAt = ({ type, tp }: Pick<StressOrder | Position, "type" | "tp">) =>
+      tp + now - referencePrice(info, directionOf(orderSide(type)));
+    const turns = [...waiting.map(({ price_open }) => price_open), ...[...waiting, ...targeted].map(metAt)];
     const last = direction === 1 ? countTo(now * HIGHEST_RISE) : countTo(0) - 1;
     const ends = turns.map(countTo).filter((count) => count > 0 && count < last);
     let safe = -1;

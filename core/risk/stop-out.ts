@@ -7,9 +7,8 @@ import { directionOf, orderSide } from "../analysis/positions.ts";
 import { NOISE } from "../analysis/round.ts";
 import { fills } from "../analysis/stress.ts";
 import { sum } from "../analysis/sum.ts";
-import type { AccountInfo, PendingType, Side, SymbolInfo } from "../bridge/records.ts";
+import type { AccountInfo, PendingOrder, PendingType, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import type { AccountReads } from "../broker/broker.ts";
-import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
 /** A position of one symbol, or an order for one. */
@@ -31,14 +30,29 @@ export interface Holding {
   since?: number;
 }
 
+/** An account's figures, as the terminal or a tool tells them. */
+export type Funds = Pick<AccountInfo, "currency" | "equity" | "margin" | "free_margin"> & {
+  [Level in "margin_call_level" | "stop_out_level" | "stop_out_mode"]?: AccountInfo[Level] | null;
+};
+
 /** An account with what it holds of one symbol. */
 export interface Standing {
-  account: AccountInfo;
+  account: Funds;
   info: SymbolInfo;
   holdings: readonly Holding[];
   /** What an order takes for each lot once it fills; 0 while it isn't known. */
   marginPerLot: number;
 }
+
+export const ofPosition = (position: Omit<Position, "time">): Holding => {
+  const { ticket, type: side, volume, price_current: from, sl, tp, profit } = position;
+  return { ticket, side, volume, from, sl, tp, profit, isOpen: true };
+};
+
+export const ofOrder = (order: Omit<PendingOrder, "time_setup" | "time_expiration">): Holding => {
+  const { ticket, type: waits, volume, price_open: from, sl, tp } = order;
+  return { ticket, side: orderSide(waits), volume, from, sl, tp, waits };
+};
 
 /** What is open on the symbol and what waits there. */
 export async function holdingsOn(
@@ -48,18 +62,8 @@ export async function holdingsOn(
   const [positions, orders] = await Promise.all([broker.getPositions(), broker.getPendingOrders()]);
   const ofSymbol = (one: { symbol: string }) => one.symbol === symbol;
   return [
-    ...positions.filter(ofSymbol).map(
-      ({ ticket, type: side, volume, price_current: from, sl, tp, profit, time: since }): Holding => ({
-        ...{ ticket, side, volume, from, sl, tp, profit, since },
-        isOpen: true,
-      }),
-    ),
-    ...orders.filter(ofSymbol).map(
-      ({ ticket, type: waits, volume, price_open: from, sl, tp, time_setup: since }): Holding => ({
-        ...{ ticket, volume, from, sl, tp, waits, since },
-        side: orderSide(waits),
-      }),
-    ),
+    ...positions.filter(ofSymbol).map((position) => ({ ...ofPosition(position), since: position.time })),
+    ...orders.filter(ofSymbol).map((order) => ({ ...ofOrder(order), since: order.time_setup })),
   ];
 }
 
@@ -109,15 +113,16 @@ export function stopOutWarnings(standing: Standing, stops: readonly number[], re
   const { account } = standing;
   const { equity, currency } = account;
   if (!(equity > 0 && result !== null && result < 0)) return [];
-  const { stop_out_level: level = 0, stop_out_mode: mode } = account;
-  const [share, least] = mode === "money" ? [0, level] : [level / 100, 0];
+  const level = account.stop_out_level ?? 0;
+  const [share, least] = account.stop_out_mode === "money" ? [0, level] : [level / 100, 0];
   const isFirst = stops.some((stop) => leftAt(standing, { bid: stop, ask: stop }, share) < least - NOISE);
   return isFirst ? [because("stop_beyond_equity", { loss: -result, equity, currency })] : [];
 }
 
 /** Warns of an order, or a grid, that leaves a margin level close to the broker's margin call. */
-export function marginCallWarnings(account: AccountInfo, level: number): Reason[] {
-  const { equity, currency, margin_call_level: call = 0 } = account;
+export function marginCallWarnings(account: Funds, level: number): Reason[] {
+  const { equity, currency } = account;
+  const call = account.margin_call_level ?? 0;
   const after = { ...account, margin_level_pct: level };
   if (equityState(after) !== "ok") {
     return [because("near_margin_call_in_money", { equity: fixed(equity, 2), call, currency })];
@@ -153,7 +158,7 @@ export function levelAt(standing: Standing, quote: Quote): number {
 
 /** The same for entries whose stop moves, and with it perhaps the price of an order. */
 export async function movedStopWarnings(
-  { broker, opts }: Pick<TradeGuard, "broker" | "opts">,
+  { broker, opts }: { broker: AccountReads; opts: { log?: (...words: string[]) => void } },
   info: SymbolInfo,
   tickets: readonly number[],
   moved: { sl: number; from?: number },

@@ -16,7 +16,10 @@ import { leftWaitingText, openedBeside, SlipStillWaiting } from "./still-waiting
 
 vi.mock("../base/data/use-tool.ts", () => ({
   useTool(_name: string, _args: object, _: number, enabled: boolean) {
-    const orders = [11, 12, 13].map((ticket) => ({ ticket, symbol: ticket === 13 ? "EURUSD" : "XAUUSD", comment: "" }));
+    const orders = [11, 12, 13].map((ticket) => ({
+      ...{ ticket, symbol: ticket === 13 ? "EURUSD" : "XAUUSD" },
+      comment: ticket === 12 ? "ZUV grid 5" : "",
+    }));
     const positions = [21, 22, 23].map((ticket) => ({ ticket, symbol: ticket === 23 ? "EURUSD" : "XAUUSD" }));
     const conditional_orders = [{ symbol: "XAUUSD" }, { symbol: "EURUSD" }];
     return enabled ? { data: { orders, positions, conditional_orders, armed: [] } } : {};
@@ -100,6 +103,16 @@ test.each([
   const preview = { about: { action: `grid_${grid_action}`, symbol: "XAUUSD" }, grid_action } as SlipPreview;
   const props = { preview, cancels: ["order 11"], account: "A" };
   expect(renderToStaticMarkup(createElement(SlipStillWaiting, props))).toMatch(text);
+});
+
+test("whoever closes only a grid's positions reads of its own orders elsewhere", () => {
+  const about = { action: "grid_close", symbol: "XAUUSD" };
+  const textOf = (grid_id: number) => {
+    const preview = { about, grid_action: "close", grid_id } as SlipPreview;
+    return renderToStaticMarkup(createElement(SlipStillWaiting, { preview, cancels: [], account: "A" }));
+  };
+  expect(textOf(9)).toContain(": order pending 2, order bersyarat 1.");
+  expect(textOf(5)).toContain(": order pending 1, order bersyarat 1.");
 });
 
 test.each([

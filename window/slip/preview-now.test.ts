@@ -219,3 +219,26 @@ test("a new order is warned of the day's loss at the stops as that is by now, a 
   expect(lostAtStop(grid as unknown as SlipPreview)).toEqual({ symbol: "EURUSD", sl: 1.09, loss: 40 });
   expect(lostAtStop({ ...preview, sl: null, loss_if_sl: null } as unknown as SlipPreview)).toBeUndefined();
 });
+
+test("a new grid is warned of its margin at the price of now, also where its preview wasn't", () => {
+  const legs = [
+    { type: "market", price: 4780.2, volume: 0.1 },
+    { type: "limit", price: 4778.2, volume: 0.1 },
+  ];
+  const news = because("news_unread", { limit: "news_block_minutes", pause: 5 });
+  const near = (level: number) => because("near_margin_call", { level, call: 100 });
+  const about = { action: "grid", side: "BUY", symbol: "XAUUSD" };
+  const preview = { about, legs, margin: 955.84, why: [near(102), news] } as unknown as SlipPreview;
+  const funds = { currency: "USD", equity: 1000, margin: 0, free_margin: 1000, margin_call_level: 100 };
+  const whyAt = (ask: number, equity = 1000) => {
+    const facts = { ...now.facts, bid: ask - 0.2, ask } as Surroundings["facts"];
+    const around = { positions: [], orders: [], facts, funds: { ...funds, equity, free_margin: equity } };
+    return previewNow(preview, { ...now, ...around })?.why;
+  };
+  expect(whyAt(4780.2)).toEqual([news, near(102)]);
+  expect(whyAt(4781.2)).toEqual([news, near(101)]);
+  expect(whyAt(4780.2, 5000)).toEqual([news]);
+  const short = because("grid_margin_short", { margin: 955.84, free: 916, currency: "USD" });
+  expect(whyAt(4786.2)).toEqual([news, short]);
+  expect(previewNow(preview, { ...now, positions: [], funds: undefined })?.why).toEqual(preview.why);
+});

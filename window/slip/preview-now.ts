@@ -1,10 +1,12 @@
 import { changedSince, remadeSince } from "../../core/analysis/changed-since.ts";
 import { closingCommission } from "../../core/analysis/closing-commission.ts";
-import { type MoneyFacts, moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
+import { moneyPerPrice, moneyPerPriceAt } from "../../core/analysis/money-per-price.ts";
 import { filledInto, gainAt, heldOnArrival } from "../../core/analysis/netted.ts";
 import { goesBy, orderSide } from "../../core/analysis/positions.ts";
 import { orNaN, round } from "../../core/analysis/round.ts";
 import type { Side } from "../../core/bridge/records.ts";
+import { gridMarginWarnings, withGrid } from "../../core/risk/bundles/grid-margin.ts";
+import { type Funds, ofOrder, ofPosition } from "../../core/risk/stop-out.ts";
 import { because, isFor } from "../../shared/refusals/refusals.ts";
 import type { Reason } from "../../shared/refusals/wording.ts";
 import type { ToolAnswer } from "../base/data/tools.ts";
@@ -26,7 +28,7 @@ import {
   turnedRound,
 } from "./preview.ts";
 
-type SymbolFacts = MoneyFacts & Pick<ToolAnswer<"get_symbol_info">, "ask">;
+type SymbolFacts = ToolAnswer<"get_symbol_info">;
 
 /** What lies at the broker by now; nothing for what hasn't been read. */
 export interface Surroundings {
@@ -37,6 +39,8 @@ export interface Surroundings {
   grid: ListedGrid | undefined;
   /** What speaks against a new order by the day's limit. */
   day: readonly Reason[] | undefined;
+  /** The account's, for the margin of a new grid. */
+  funds: Funds | undefined;
   /** The account's. */
   currency: string;
 }
@@ -59,10 +63,25 @@ export function lostAtStop(
 }
 
 const isOfDay = (reason: Reason) => isFor([reason], "day_loss_at_stops");
+const isOfMargin = (reason: Reason) =>
+  isFor([reason], "grid_margin_short", "near_margin_call", "near_margin_call_in_money");
 
-/** What others have opened or closed since counts as well. */
-const dayNow = (why: readonly Reason[], day: Surroundings["day"]): readonly Reason[] =>
-  day ? [...why.filter((reason) => !isOfDay(reason)), ...day.filter(isOfDay)] : why;
+/** With what is told by now in place of what the preview told of it. */
+const toldAnew = (why: readonly Reason[], now: readonly Reason[] | undefined, isIt: typeof isOfDay) =>
+  now ? [...why.filter((reason) => !isIt(reason)), ...now.filter(isIt)] : why;
+
+/** What speaks against a new grid by its margin, with its first order at the price of now if that opens at the market. */
+function marginNow(
+  { about, legs, margin }: SlipPreview,
+  { positions = [], orders = [], facts: info, funds: account }: Surroundings,
+): readonly Reason[] | undefined {
+  if (!legs || typeof margin !== "number" || !info || !account) return undefined;
+  const [side, now]: [Side, number] = about.side === "BUY" ? ["BUY", info.ask] : ["SELL", info.bid];
+  const grid = { side, margin, legs: legs.map((leg) => (leg.type === "market" ? { ...leg, price: now } : leg)) };
+  const isMine = (one: { symbol: string }) => one.symbol === about.symbol;
+  const holdings = [...positions.filter(isMine).map(ofPosition), ...orders.filter(isMine).map(ofOrder)];
+  return gridMarginWarnings(withGrid({ account, info, holdings }, grid), grid);
+}
 
 /** The tickets of the positions that a yes closes; a waiting order of a grid that fills meanwhile is closed as well. */
 export function closedTickets({ about, tickets, grid_action, steps }: SlipPreview): readonly number[] {
@@ -82,13 +101,13 @@ export const followsEntry = (preview: SlipPreview): boolean =>
  * The preview with its position or order as it is by now, and not as it was when the preview was made. What a yes sends
  * stays; everything else follows. None while that isn't known, or when the entry is gone.
  */
-export function previewNow(
-  preview: SlipPreview,
-  { positions, orders, facts, grid, day, currency }: Surroundings,
-): SlipPreview | undefined {
+export function previewNow(preview: SlipPreview, around: Surroundings): SlipPreview | undefined {
+  const { positions, orders, facts, grid, day, currency } = around;
   const { about, estimated_result } = preview;
   if (newOrderSymbol(preview)) {
-    return positions && orders && { ...preview, why: dayNow(heldNow(preview, positions, orders), day) };
+    if (!positions || !orders) return undefined;
+    const why = toldAnew(heldNow(preview, positions, orders), day, isOfDay);
+    return { ...preview, why: toldAnew(why, marginNow(preview, around), isOfMargin) };
   }
   if (preview.bulk_action) {
     const tickets = stepTickets(preview.steps);

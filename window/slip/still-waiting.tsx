@@ -32,6 +32,10 @@ export function withoutEnded<Order extends { ticket: number; comment: string }>(
   return orders.filter(({ comment }) => !gridIdOf(comment) || !ended.includes(gridIdOf(comment)));
 }
 
+/** Where only a grid's positions close, `SlipGridRest` tells of its own orders. */
+const isToldOfGrid = ({ grid_action, grid_id }: SlipPreview, { comment }: { comment: string }) =>
+  grid_action === "close" && grid_id !== undefined && gridIdOf(comment) === grid_id;
+
 interface SlipStillWaitingProps {
   preview: SlipPreview;
   /** The steps that cancel an order, or have done so. */
@@ -76,7 +80,7 @@ export function SlipStillWaiting({ preview, cancels = [], account, isOver }: Sli
     : { conditional_orders: automations?.conditional_orders.filter(isMeant).length };
   // Its preview has told of those that the team cancels.
   const { waiting } = waitingAfter(pending?.orders ?? [], positions ? closed.tickets : [], positions ?? []);
-  const orders = waiting.filter(isMeant);
+  const orders = waiting.filter((order) => isMeant(order) && !isToldOfGrid(preview, order));
   const left = isOver ? orders : withoutEnded(preview, orders);
   const alerts = account && isAll ? alertsForTeam(account) : 0;
   const text = joined(

@@ -29,14 +29,17 @@ export function usePreviewNow(
   const grids = useTool("list_grids", { account }, EVERY_MS, closesGrid).data;
   const grid = closesGrid ? grids?.find(({ grid_id }) => grid_id === preview.grid_id) : undefined;
   const atMarket = follows && marketEntry(phase.preview) !== undefined;
-  const quote = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes || atMarket);
-  const facts = changes ? quote.data : undefined;
+  const isGrid = follows && action === "grid";
+  const quote = useTool("get_symbol_info", { symbol, account }, EVERY_MS, changes || atMarket || isGrid);
+  const facts = quote.data;
+  const summary = useTool("get_account_summary", { account }, EVERY_MS, isGrid);
+  const funds = summary.stale || summary.data?.note ? undefined : summary.data;
   const moved = atMarket && quote.data && !quote.stale ? movedPrice(phase.preview, quote.data, currency) : undefined;
   const order = follows ? lostAtStop(phase.preview, moved) : undefined;
   const budget = useTool("get_risk_budget", { account, order }, DAY_EVERY_MS, order !== undefined);
   // A price that has left the preview asks anew with each move; until the answer is there, the one before it holds.
   const day = budget.data && (moved || !budget.stale) ? (budget.data.why ?? []) : undefined;
-  const around = { positions, orders, facts, grid, day, currency };
+  const around = { positions, orders, facts, grid, day, funds, currency };
   if (follows) shown.current = previewNow(phase.preview, around) ?? shown.current;
   return preview && (shown.current ?? preview);
 }

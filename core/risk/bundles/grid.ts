@@ -15,21 +15,13 @@ import { justClosed, reopens } from "../just-closed.ts";
 import { dayLossAtStops, dayResult } from "../loss.ts";
 import { entriesBeforeOrder } from "../ownership.ts";
 import { openAgainst, oppositeWarnings } from "../previews/beside.ts";
-import {
-  filledAt,
-  freeAt,
-  freedAt,
-  type Holding,
-  holdingsOn,
-  levelAt,
-  marginCallWarnings,
-  stopOutWarnings,
-} from "../stop-out.ts";
+import { holdingsOn, stopOutWarnings } from "../stop-out.ts";
 import { fixed, lossBeyond, stepDecimals } from "../volume.ts";
 import { widerAgain } from "../wider-again.ts";
 import { ordersOf, previewWhole } from "./bundle.ts";
 import { comingOf } from "./end-sending.ts";
 import { type GridLeg, type GridRequest, gridComment, gridIdAt, gridIdOf, gridLegs, gridTotals } from "./grid-legs.ts";
+import { gridMarginWarnings, withGrid } from "./grid-margin.ts";
 import { type GridGroup, groupGrids } from "./group-grids.ts";
 
 /** What is told once, for the whole grid. */
@@ -107,17 +99,13 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
     const rest = isSending && ({ sending: true } as const);
     warnings.unshift(because("grid_runs_already", { grid, symbol, side, filled, waiting, ...rest }));
   }
-  const ofGrid = legs.map(
-    ({ type, price: from, volume, sl, tp }): Holding => ({
-      ...{ side: request.side, volume, from, sl, tp },
-      ...(type === "limit" && { waits: `${request.side}_LIMIT` }),
-    }),
-  );
+  const grid = { side: request.side, legs, margin };
+  const standing = withGrid({ account, info, holdings }, grid);
   const closed = await justClosed(guard, { symbol, side: request.side });
   warnings.push(...reopens({ symbol, side: request.side }, closed));
   warnings.push(...(await widerAgain(guard, ordersOf(made))));
   warnings.push(...oppositeWarnings(guard, { type: legs[0].type, side: request.side }, symbol, holdings));
-  warnings.push(...insideSpreadWarnings(info, ofGrid));
+  warnings.push(...insideSpreadWarnings(info, standing.ofGrid));
   const spread = fixed(moneyPerPrice(info, Math.min(...legs.map(({ volume }) => volume))) * (info.ask - info.bid), 2);
   if (basket !== undefined && basket < spread) {
     warnings.push(because("grid_target_in_spread", { target: basket, spread, currency: account.currency }));
@@ -129,15 +117,7 @@ export async function previewGrid(guard: TradeGuard, request: GridRequest) {
   if (basket !== undefined && basket <= commission) {
     warnings.push(because("grid_target_in_commission", { target: basket, commission, currency: account.currency }));
   }
-  const standing = { account, info, holdings: [...holdings, ...ofGrid], marginPerLot: margin / totals.volume };
-  // What the first orders lose on the way to the last one is free no more.
-  const [first, last] = [legs[0], legs.at(-1)!].map(({ price }) => filledAt(request.side, price, info));
-  const atFirst = account.free_margin + freedAt(standing, first);
-  const free = fixed(Math.min(atFirst, margin + freeAt(standing, last)), 2);
-  if (margin > free) {
-    const facts = { margin: fixed(margin, 2), free: Math.max(0, free), currency: account.currency };
-    warnings.push(because("grid_margin_short", facts));
-  } else warnings.push(...marginCallWarnings(account, levelAt(standing, last)));
+  warnings.push(...gridMarginWarnings(standing, grid));
   const stops = new Set(legs.flatMap(({ sl }) => sl ?? []));
   warnings.push(...stopOutWarnings(standing, [...stops], money(totals.loss_if_all_sl)));
   const beyondDay = await beyondDayProblems(guard, ordersOf(made));

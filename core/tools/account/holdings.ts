@@ -2,7 +2,7 @@ import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { closedAtTarget, type GridTarget } from "../../analysis/grid-target.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { netLotsOf, orderSide, referencePrice } from "../../analysis/positions.ts";
+import { netLotsOf, orderSide } from "../../analysis/positions.ts";
 import { type StressOrder, type StressTestResult, stressTest } from "../../analysis/stress.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
@@ -88,9 +88,8 @@ export async function onTheWay(rt: Runtime, info: SymbolInfo, { positions, order
   const mine = positions.filter((position) => position.symbol === symbol);
   const listed = [...mine, ...orders.filter((order) => order.symbol === symbol)];
   if (!listed.some(({ comment }) => gridIdOf(comment) !== undefined)) return held;
-  const now = referencePrice(info, netLotsOf(mine));
   const grids = await gridTargets(rt.account().guard, symbol);
-  return grids.reduce((all, grid) => closedAtTarget(all, grid, now, moneyPerPrice(info)), held);
+  return grids.reduce((all, grid) => closedAtTarget(all, grid, info, moneyPerPrice(info)), held);
 }
 
 export async function stressFor(
