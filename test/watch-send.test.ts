@@ -63,8 +63,8 @@ test("a broker is let no further from the find than a watch would still send it"
   expect(terminal.commands("trade").find(({ params }) => isOpening(params))?.params.deviation).toBe("200");
 });
 
-test("an order counts on the day on which it leaves, whenever it was found", async () => {
-  const { watch, found, desk, clock, key, watches } = await watchCore();
+test("an order counts on the day on which it leaves, whenever it was found; once the day is full, nobody is asked", async () => {
+  const { watch, found, desk, clock, key, watches, kinds } = await watchCore();
   const midnight = wibDayStart(Date.now()) + 86_400_000;
   clock.ahead = midnight - 60_000 - Date.now();
   const gold = watch({ entry: "ask", max_entries_day: 1 });
@@ -75,10 +75,11 @@ test("an order counts on the day on which it leaves, whenever it was found", asy
   await desk.confirm((await desk.preview(first.id)).confirm_token);
   await expect(desk.confirm(read.confirm_token)).rejects.toThrow("Batas 1 entry sehari");
   await expect(desk.preview(second.id)).rejects.toThrow("Batas 1 entry sehari");
+  const full = [{ status: "skipped", status_note: expect.stringMatching(/^Batas 1/) }];
+  expect(await found(gold, sell)).toMatchObject(full);
   const auto = watches.save(key, "Gold", { ...gold.config, entry: "auto" }, "user", {});
-  expect(await found(auto, sell)).toMatchObject([
-    { status: "skipped", status_note: expect.stringMatching(/^Batas 1/) },
-  ]);
+  expect(await found(auto, sell)).toMatchObject(full);
+  expect(kinds().filter((kind) => kind === "waiting")).toHaveLength(2);
   clock.ahead += 86_400_000;
   expect(await found(auto, sell)).toMatchObject([{ status: "sent" }]);
 });

@@ -256,7 +256,7 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   const found = await findOrder(job.broker, search);
   if (!found) {
     const text = ct(
-      "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.",
+      "Pengiriman order terputus, dan MT5 belum bisa ditanya. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.",
       { mark: comment },
     );
     return void job.move(unsure(text));
@@ -270,15 +270,9 @@ export async function recover(job: Job, absent = notTaken()): Promise<void> {
   const why = await noteFound(job.guard, foundOf(untold, found), worst);
   const filled = [...found.positions, ...found.closed].map(({ time }) => time);
   const filledAt = await momentOf(job, filled.length > 0 ? Math.min(...filled) : undefined, at);
-  job.move(
-    notice(
-      ct(
-        "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.",
-      ),
-    ),
-  );
+  job.move(notice(ct("Pengiriman order sempat terputus. Yang sampai di broker tetap dijaga tim.")));
   tellOpened(job, why, untold);
-  record(job, legs, ct("sambungan terputus"), filledAt);
+  record(job, legs, ct("pengirimannya terputus"), filledAt);
   await protectIn(job, found.positions);
 }
 

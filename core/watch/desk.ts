@@ -157,9 +157,8 @@ export class WatchDesk {
     const finding = this.#waiting(id);
     const { watches, changed } = this.#books;
     const job = { ...this.#books, ...account };
-    const watch = watches.get(finding.watch_id);
     // The watch may have entered by itself while its user read the slip.
-    const full = watch && dayIsFull(job, watch);
+    const full = dayIsFull(job, finding);
     if (full) throw refuse("finding_refused", { why: full.text });
     watches.findings.claimFinding(id, "waiting", "sending");
     changed();
@@ -262,6 +261,10 @@ export class WatchDesk {
     if (finding.status === "new") await (config.entry === "team" ? this.#handOver(finding) : this.#send(finding));
     const asked = findings.get(id);
     if (asked?.status !== "waiting") return;
+    // A yes would only be refused.
+    const account = this.#options.accounts.get(asked.account ?? "");
+    const full = account && dayIsFull({ ...this.#books, ...account }, asked);
+    if (full) return endFinding(this.#books, asked, "waiting", full);
     const why = [asked.asks_first, asked.reason].filter(Boolean).join(" ");
     const text = `${orderName(asked)} ${asked.symbol}: ${why}`;
     this.#books.tell("waiting", { watch_id: asked.watch_id, finding: id }, text);

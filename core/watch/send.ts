@@ -66,8 +66,9 @@ export function sender(
     : skipped(ct('Pilihan "Saat peluang ditemukan" di pantauan ini sudah diubah.'));
 }
 
-export function dayIsFull(job: Job, watch: Watch): Ending | undefined {
-  const n = limitReached(job, watch, job.guard.mode);
+export function dayIsFull(job: Job, { watch_id }: WatchFinding): Ending | undefined {
+  const watch = job.watches.get(watch_id);
+  const n = watch && limitReached(job, watch, job.guard.mode);
   return n
     ? skipped(ct("Batas {n} entry sehari untuk pantauan ini sudah tercapai. Hari baru mulai pukul 00.00 WIB.", { n }))
     : undefined;
@@ -78,7 +79,7 @@ export async function prepare(job: Job, finding: WatchFinding, byUser: boolean):
   const watch = sender(job, finding, byUser);
   if ("text" in watch) return watch;
   if (isOverdue(job, finding)) return { status: "expired", text: ct("Masa berlaku peluang ini sudah habis.") };
-  const full = dayIsFull(job, watch);
+  const full = dayIsFull(job, finding);
   if (full) return full;
   if (!byUser && isFoundAgain(job, finding)) {
     const text = ct(

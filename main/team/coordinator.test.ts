@@ -351,6 +351,23 @@ test("after a kill nothing is sent: a case without an order has failed, also one
   expect(terminal.sent).toBe(0);
 });
 
+test("after a kill between two orders, the case doesn't say that the line to MT5 had broken", async () => {
+  const { start, approved, team, reaches, terminal, told, rt, key } = await office();
+  const id = await approved();
+  team.move(id, remember({ sending: { at: new Date().toISOString(), server_time: 0, expected: 2, taken: [] } }));
+  const { side, sl, tps } = GOLD_PLAN;
+  const own = { comment: `tim#${id}`, magic: terminal.options.magic };
+  terminal.open({ symbol: "XAUUSD", side, volume: 0.05, sl, tp: tps[0], ...own });
+  await vi.waitUntil(async () => (await rt.resolve(key).broker.getPositions()).length);
+  start();
+  await reaches(id, "active");
+  expect(told(id).slice(-3)).toEqual([
+    "Pengiriman order sempat terputus. Yang sampai di broker tetap dijaga tim.",
+    "BUY 0.05 XAUUSD",
+    "Hanya 1 dari 2 order sampai di broker: pengirimannya terputus",
+  ]);
+});
+
 test("after a restart, a plan that waited for its user's press doesn't say that the team was working", async () => {
   const { start, approved, reaches } = await office();
   const id = await approved({}, { mode: "advisor" });

@@ -34,10 +34,10 @@ export const team = {
   "Dibatalkan oleh AI ({source}).": "Cancelled by the AI ({source}).",
   "Dibatalkan oleh Anda.": "Cancelled by you.",
   "Order tidak terkirim: {why}": "The order did not go out: {why}",
-  "Sambungan ke MT5 putus saat order dikirim dan belum pulih. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.":
-    "The connection to MT5 dropped while the order was being sent and has not come back. Check MT5: a position or order with the comment {mark} has its SL but is not guarded by the team.",
-  "Sambungan ke MT5 terganggu saat order dikirim, tetapi ordernya sampai di broker. Tim melanjutkan menjaganya.":
-    "The connection to MT5 was disturbed while the order was being sent, but the order reached the broker. The team goes on guarding it.",
+  "Pengiriman order terputus, dan MT5 belum bisa ditanya. Periksa MT5: bila ada posisi atau order berkomentar {mark}, ia punya SL tetapi tidak dijaga tim.":
+    "Sending the order was interrupted, and MT5 can't be asked yet. Check MT5: a position or order with the comment {mark} has its SL but is not guarded by the team.",
+  "Pengiriman order sempat terputus. Yang sampai di broker tetap dijaga tim.":
+    "Sending the order was interrupted. The team guards what reached the broker.",
   "Aturan pengaman di EA tetap berjalan dan masih bisa memindahkan SL.":
     "The protection rule in the EA keeps running and may still move the SL.",
   "Aturan pengaman tidak terpasang di {n} posisi: {why}":
@@ -49,6 +49,7 @@ export const team = {
   ", trailing {x}": ", trailing {x}",
   "Hanya {m} dari {n} order sampai di broker: {why}": "Only {m} of {n} order{+s} reached the broker: {why}",
   "sambungan terputus": "the connection was lost",
+  "pengirimannya terputus": "sending was interrupted",
 
   // Following the case at the broker
   "Penjaga sudah menutup posisi {tickets}: {reason}": "The guard had already closed {tickets}: {reason}",
