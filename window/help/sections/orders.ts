@@ -170,8 +170,8 @@ export const risiko: WrittenSection = {
       "[Deviasi harga (point)] holds from your click on the chart's Sell or Buy, or on the slip's button that sends: once the price is worse by more than that before the order leaves, it is not sent. From MT5 on the broker keeps to it, and not every broker does. One point is 1 in the last decimal of the price: on gold with two decimals, 500 points are 5.00 in price.",
     ],
     [
-      "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar. Order yang sudah menunggu di broker tetap bisa terisi saat itu: batalkan yang tidak Anda inginkan.",
-      "You can also limit the hours for new orders and the orders per hour, and set a pause around big news. Orders that already wait at the broker can still fill then: cancel those that you do not want.",
+      "Anda juga bisa membatasi jam order baru, jumlah order per jam, dan memberi jeda di sekitar berita besar. Jam dan jumlah per jam dihitung menurut jam komputer. Order yang sudah menunggu di broker tetap bisa terisi saat itu: batalkan yang tidak Anda inginkan.",
+      "You can also limit the hours for new orders and the orders per hour, and set a pause around big news. The hours and the orders per hour go by the computer's clock. Orders that already wait at the broker can still fill then: cancel those that you do not want.",
     ],
     [
       "Jeda berita memakai kalender MT5. Selama kalender itu kosong, jedanya tidak dijaga, dan slip, pengaturannya, serta Otomasi mengatakan itu: buka tab Calendar di Toolbox MT5 satu kali.",
