@@ -22,7 +22,7 @@ const workOf = ({ config }: Watch) => `${config.symbols.join(", ")}: ${config.br
 
 /** The model would cancel for one account what its user has asked for on another. */
 const ELSEWHERE =
-  " Pesan ini ditulis untuk akun aktif: yang di akun lain hanya diubah atau dibatalkan bila pengguna menyebut akun itu atau semua akun.";
+  " Pesan ini ditulis untuk akun aktif: yang di akun lain hanya diubah atau dibatalkan bila pengguna menyebut akun itu atau semua akun. Bila pesan ini hanya cocok dengan yang di akun lain, tanyakan dulu apakah itu yang dimaksud.";
 
 /**
  * What a conversation has set going since a time (ISO), and what goes on without it: scheduled tasks, cases of the team, watches.
@@ -75,19 +75,16 @@ export class Arranged {
 
   /**
    * What goes on all the same after an answer: of the closing work, what they may have taken back by this. Where the answer was
-   * words alone, all that trades, however they have written: they may count on its end, or on its run.
+   * words alone, all that trades, however they have written and on whichever account: they may count on its end, or on its run.
    */
   goesOn(talk: number, since: string, said: string, inView: string | undefined, inWords: boolean): string[] {
     const isAgainst = this.#isAgainst(said, inView);
-    const isHere = (account: string | null) => this.#rt.book.isFor(said, account, inView);
     const { tasks, watches } = this.#of(talk, since);
     const isMeant = ({ data: { prompt }, account }: AutomationOf<"task">) =>
-      inWords
-        ? isHere(account) && (onlyEnds(prompt) || mayEnter(prompt))
-        : onlyEnds(prompt) && isAgainst(prompt, account);
+      inWords ? onlyEnds(prompt) || mayEnter(prompt) : onlyEnds(prompt) && isAgainst(prompt, account);
     const on = tasks.filter((row) => row.status === "pending" && isMeant(row));
     const paused = tasks.filter((row) => inWords && row.status === "paused" && isMeant(row));
-    const trading = watches.filter((watch) => inWords && isHere(watch.account) && entryNow(watch) !== "ask");
+    const trading = watches.filter((watch) => inWords && entryNow(watch) !== "ask");
     return [
       ...on.map((row) =>
         t("Tugas terjadwal #{id} ({what}) tetap berjalan: {when}. Anda bisa menjedanya di Otomasi.", {
@@ -107,13 +104,10 @@ export class Arranged {
   }
 
   /** The conditional orders of AIs that leave by themselves, for whoever may count on their end. */
-  waiting(said: string, inView: string | undefined): string[] {
-    const { automations, book } = this.#rt;
-    const rows = automations
+  waiting(): string[] {
+    const rows = this.#rt.automations
       .list("conditional", { status: "pending" })
-      .filter(
-        ({ created_by, data, account }) => created_by !== "user" && !data.against && book.isFor(said, account, inView),
-      );
+      .filter(({ created_by, data }) => created_by !== "user" && !data.against);
     if (rows.length === 0) return [];
     const which = rows.map((row) => `#${row.id} (${this.#which(row)})`).join(", ");
     return [t("Order bersyarat yang tetap terpasang: {which}.", { which })];

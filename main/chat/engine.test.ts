@@ -603,12 +603,15 @@ test("what is written or answered on one account holds nothing of another's, unl
   core.rt.setActive(second);
   model.script.push({ text: "The task is off now, I've cancelled it." }, { text: "OK." });
   await chat.ask("Don't buy any more gold today");
-  expect([told(), core.rt.automations.get(task.id)?.status]).toEqual([[], "pending"]);
+  expect([told(), core.rt.automations.get(task.id)?.status]).toEqual([
+    [expect.stringContaining(`#${task.id} ("Buy 0.01 XAUUSD", 7) tetap berjalan`)],
+    "pending",
+  ]);
   expect(model.messages.at(-1).messages.at(-1).content.at(-2).text).toMatch(
     new RegExp(`tugas terjadwal ${task.id} \\(berjalan [^)]*, 7\\).*Pesan ini ditulis untuk akun aktif`),
   );
   await chat.ask("Don't buy any more gold on 7");
-  expect(told()).toEqual([
+  expect(told().slice(1)).toEqual([
     `Tugas terjadwal #${task.id} ("Buy 0.01 XAUUSD", 7) dijeda dan menunggu Anda di Otomasi. Order peluang tim #${opened.id} (XAUUSD, 7) tidak dikirim sebelum Anda menekan Eksekusi. Order bersyarat #${id} (BUY 0.01 XAUUSD, 7) tidak dikirim sebelum Anda menekan "Tetap pasang" di Otomasi.`,
   ]);
 });

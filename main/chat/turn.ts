@@ -290,7 +290,7 @@ export class ChatTurn {
     const told = [
       ...held,
       ...arranged.goesOn(this.#conv, since, asked, key, isOpen && (inWords || hasEnded)),
-      ...(isYes ? arranged.waiting(asked, key) : []),
+      ...(isYes ? arranged.waiting() : []),
       // A clear claim of a deed is told in any case.
       ...(isYes && !claimsDeed(said, hasLooked)
         ? [t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.")]

@@ -20,9 +20,11 @@ test("what goes on by itself on an account is named, the soonest first", () => {
     conditional_orders: [{ symbol: "XAUUSD", condition: { type: "price_below", level: 1990 }, order }],
     armed: [
       { account: "a", watches: 1, scheduled_tasks: 2 },
-      { account: "b", watches: 5 },
+      { account: "b", watches: 5, scheduled_tasks: 1 },
     ],
   } as unknown as Listed;
-  expect(goesOnText(listed, "a")).toMatch(/^“Buy gold” \(.*\); “Sell silver” \(.*\); .*XAUUSD.*1.?990.*; pantauan 1$/);
-  expect(goesOnText({ ...listed, scheduled_tasks: [], conditional_orders: [], armed: [] }, "a")).toBe("");
+  expect(goesOnText(listed, [{ key: "b", label: "Ibu" }], "a")).toMatch(
+    /^“Buy gold” \(.*\); “Sell silver” \(.*\); .*XAUUSD.*1.?990.*; pantauan 1; di akun Ibu: pantauan 5, tugas terjadwal 1$/,
+  );
+  expect(goesOnText({ ...listed, scheduled_tasks: [], conditional_orders: [], armed: [] }, [], "a")).toBe("");
 });

@@ -339,6 +339,7 @@ export const screensFrame = {
   "Buka report": "Open report",
   "Lihat slip": "View slip",
   "Belum dikirim.": "Not sent yet.",
+  "di akun {label}: {what}": "on account {label}: {what}",
   "Tetap berjalan sendiri: {what}.": "Goes on by itself: {what}.",
   "“{title}” masih dijawab.": "“{title}” is still being answered.",
   "“{title}” menunggu jawaban Anda: {orders}.": "“{title}” waits for your answer: {orders}.",
