@@ -11,7 +11,7 @@ export const screensFrame = {
   "Menunggu EA": "Waiting for the EA",
   "Terpicu: {text}": "Triggered: {text}",
   "{n} alert terpicu, terakhir: {text}": "{n} alert{+s} triggered, the latest: {text}",
-  "{n} berita berdampak besar dalam 3 jam": "{n} high-impact news releases within 3 hours",
+  "{n} berita berdampak besar dalam 3 jam": "{n} high-impact news release{+s} within 3 hours",
   "Versi {v} tersedia": "Version {v} is available",
   "Menu utama": "Main menu",
   "Langsung ke isi layar": "Skip to the content",
