@@ -68,7 +68,8 @@ export function useTradeLineActions(): TradeLineActions {
     const request = moveRequest(line, price, account);
     if (!request) return;
     // Open the slip first: the one that makes way for it clears `heldLine`.
-    openSlip({ ...request, digits, onClose: () => heldLine.set(undefined) });
+    const release = () => heldLine.set(undefined);
+    openSlip({ ...request, digits, onSends: release, onClose: release });
     heldLine.set({ line, price });
   }
 
