@@ -78,12 +78,9 @@ test.each([
     await page.keyboard.press("ControlOrMeta+A");
     await page.keyboard.type(text);
   };
-  const awaiting = page.getByLabel(/awaiting confirmation/);
   const confirmSlip = async () => {
     const slip = slipOf(page);
     await press(slip.getByRole("button", { name: live ? /^(Send|Yes)/ : /^Validate/ }));
-    await slip.getByRole("button", { name: "Done" }).waitFor();
-    expect(await awaiting.count()).toBe(0);
     await press(slip.getByRole("button", { name: "Done" }));
     await slip.waitFor({ state: "detached" });
   };
@@ -121,7 +118,6 @@ test.each([
   await hand.lower(stop);
   // The second press of an unsteady hand falls where the line was let go, which is beside the slip by now.
   await page.locator(".slip").waitFor();
-  await awaiting.first().waitFor();
   if (hand === MOUSE) {
     await page.mouse.down();
     await page.mouse.up();

@@ -68,8 +68,7 @@ export function useTradeLineActions(): TradeLineActions {
     const request = moveRequest(line, price, account);
     if (!request) return;
     // Open the slip first: the one that makes way for it clears `heldLine`.
-    const release = () => heldLine.set(undefined);
-    openSlip({ ...request, digits, onSends: release, onClose: release });
+    openSlip({ ...request, digits, onClose: () => heldLine.set(undefined) });
     heldLine.set({ line, price });
   }
 
