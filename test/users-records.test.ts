@@ -106,7 +106,11 @@ test("what an AI drew and its user has changed by hand is theirs", async () => {
   expect(second).toMatchObject({ drawn: first.drawn, replaced: first.drawn - 1, kept_ids: [users.id] });
   const { drawings } = await core.call("list_chart_drawings", GOLD);
   expect(drawings).toContainEqual(users);
-  expect(await core.call("delete_chart_drawings", GOLD)).toMatchObject({ removed: 1 + first.drawn });
+  expect(await byAi("update_chart_analysis", { ...GOLD, action: "remove" })).toMatchObject({
+    ...{ changed: first.drawn - 1, left: 1 },
+    kept_ids: [users.id],
+  });
+  expect(await core.call("delete_chart_drawings", GOLD)).toMatchObject({ removed: 2 });
 });
 
 test("a drawing that its user has locked is changed and deleted by their yes alone, however free the others are", async () => {
@@ -156,6 +160,19 @@ test("an AI deletes by its user's yes alone what they may have made themselves, 
   expect(asked).toHaveLength(4);
 });
 
+test("a structure that is drawn anew or removed leaves the lines on which alerts hang, and draws none over them", async () => {
+  const { drawn } = await byAi("draw_chart_analysis", GOLD);
+  const [line] = (await core.call("list_chart_drawings", GOLD)).drawings;
+  watch(line.id);
+  set({ alert: "never" });
+  const kept = { kept_ids: [line.id], note: expect.stringContaining(`Alerts hang on these: ${line.id}.`) };
+  for (const draw of [byAi, core.call]) {
+    expect(await draw("draw_chart_analysis", GOLD)).toMatchObject({ drawn, replaced: drawn - 1, ...kept });
+  }
+  expect(await byAi("update_chart_analysis", { ...GOLD, action: "remove" })).toMatchObject({ left: 1, ...kept });
+  expect((await core.call("list_chart_drawings", GOLD)).drawings).toEqual([line]);
+});
+
 test("moving or deleting a line on which an alert hangs takes the alert's permission as well", async () => {
   const [users, own] = [await core.call("save_chart_drawing", LINE), await byAi("save_chart_drawing", LINE)];
   const script = await byAi("save_chart_script", { name: "A", code: "pane()" });
@@ -173,7 +190,8 @@ test("moving or deleting a line on which an alert hangs takes the alert's permis
   }
   await byAi("save_chart_drawing", { id: own.id, color: 1 });
   set({ alert: "ask", drawing: "ask" });
-  await byAi("save_chart_drawing", { id: users.id, points });
+  const moved = await byAi("save_chart_drawing", { id: users.id, points: points.map(({ t }) => ({ t, p: 2310 })) });
+  expect(moved.alerts).toEqual([expect.stringContaining("has moved along with it")]);
   await byAi("save_chart_script", { id: script.id, name: "B", code: "pane(false)" });
   expect(asked).toEqual([
     'Ubah gambar chart milik Anda "XAUUSD trend 2300 – 2300". Ada alert yang memakainya',

@@ -263,9 +263,16 @@ export class DrawingStore {
     return changed.length;
   }
 
-  removeSet(symbol: string, set: string, layer?: string, account: AccountRef = this.#scope()): number {
+  /** Those whose ids are in `keep` stay. */
+  removeSet(
+    symbol: string,
+    set: string,
+    layer?: string,
+    keep?: ReadonlySet<number>,
+    account: AccountRef = this.#scope(),
+  ): number {
     const owner = account ?? null;
-    const removed = this.#inSet(symbol, set.trim(), layer, owner);
+    const removed = this.#inSet(symbol, set.trim(), layer, owner).filter(({ id }) => !keep?.has(id));
     tx(this.#db, () => this.#delete(removed));
     this.#tell(owner, symbol, "remove", ids(removed));
     return removed.length;

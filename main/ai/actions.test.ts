@@ -163,6 +163,7 @@ describe("what an AI changes can be put back, and only that", () => {
       kept: 1,
       heirs: [],
       later: [],
+      rewatched: true,
       failed: [],
     });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
@@ -724,6 +725,7 @@ describe("what an AI changes can be put back, and only that", () => {
       kept: 0,
       heirs: [],
       later: [],
+      rewatched: false,
       failed: [],
     };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };
@@ -864,7 +866,7 @@ describe("what an AI changes can be put back, and only that", () => {
     };
     const call = await tools();
     await asAi(() => call("delete_alert", { which: "a" }));
-    expect((await actions.undoAi()).data).toBe(1);
+    expect(await actions.undoAi()).toMatchObject({ data: 1, rewatched: true });
     expect(alerts).toHaveLength(1);
     expect(terminal.expert.alerts.size).toBe(0);
   });

@@ -136,7 +136,8 @@ export class AccountChanges {
     heirs.push(...scheduled.heirs);
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
-    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later: alerts.later, heirs };
+    const { later, rewatched } = alerts;
+    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later, rewatched, heirs };
   }
 
   /** Without the line or the script that the AI has made, somebody's alert on it would never fire: that stays, too. */
@@ -230,7 +231,13 @@ export class AccountChanges {
     // Another AI may have changed one that this AI had set: the undo of that would set this AI's again.
     for (const [, others] of this.#ofAll()) others.#deletedAlerts = without(others.#deletedAlerts, set);
     const why = (alert: MadeAlert) => (errors.has(alert) ? errorText(errors.get(alert)) : t("EA belum tersambung"));
-    return { done, kept, later: [...left.set, ...left.deleted].map((alert) => `${eaAlertText(alert)}: ${why(alert)}`) };
+    const rewatched = deleted.length > left.deleted.length;
+    return {
+      done,
+      kept,
+      rewatched,
+      later: [...left.set, ...left.deleted].map((alert) => `${eaAlertText(alert)}: ${why(alert)}`),
+    };
   }
 
   /** None while the terminal can't tell. */

@@ -77,18 +77,24 @@ export class AppAlertChanges {
 
   /** The window's alerts as they will be once the AI's changes are put back. */
   async undone(): Promise<AppAlert[]> {
+    return this.#undone(await this.#read());
+  }
+
+  #undone(now: AppAlert[]): AppAlert[] {
     const { before, after } = this.#changes;
-    return putBack(await this.#read(), before, after, (alert) => !this.#left.has(alert.id));
+    return putBack(now, before, after, (alert) => !this.#left.has(alert.id));
   }
 
   async putBack(): Promise<PutBack> {
     if (this.size === 0) return { done: 0, kept: 0 };
     const { before, after } = this.#changes;
-    const list = await this.undone();
+    const now = await this.#read();
+    const list = this.#undone(now);
     const { changed } = (await this.#ask({ op: "restore", list, log: this.#cleared })) as { changed: number };
     const heirs = this.#changes.clear();
     this.#cleared = [];
-    return { done: Number(changed > 0), kept: overtaken(list, before, after), heirs };
+    const rewatched = list.some((alert) => isActive(alert) && !now.some((one) => isActive(one) && isTwin(one, alert)));
+    return { done: Number(changed > 0), kept: overtaken(list, before, after), heirs, rewatched };
   }
 
   async #read(): Promise<AppAlert[]> {
@@ -106,7 +112,7 @@ function putBack(
   const find = (alerts: AppAlert[], id: string) => alerts.find((alert) => alert.id === id);
   const kept = now.flatMap((alert) => takenBack(alert, find(before, alert.id), find(after, alert.id)) ?? []);
   // Its user may have set a deleted one again. What another AI has set may still go.
-  const isSetAgain = (alert: AppAlert) => now.some((one) => isNew(one) && !one.byAi && watched(one) === watched(alert));
+  const isSetAgain = (alert: AppAlert) => now.some((one) => isNew(one) && !one.byAi && isTwin(one, alert));
   const deleted = before.filter((alert) => !find(after, alert.id) && !find(now, alert.id) && !isSetAgain(alert));
   // The window keeps the newest first.
   return deleted.length > 0 ? [...kept, ...deleted].sort((a, b) => b.created - a.created) : kept;
@@ -118,6 +124,9 @@ const watched = (alert: AppAlert): string =>
     ...["account", "symbol", "tf", ...CONDITION].map((field) => alert[field]),
     recordOf(alert.notify).team,
   ]);
+
+const isTwin = (one: AppAlert, other: AppAlert): boolean => watched(one) === watched(other);
+const isActive = ({ state }: AppAlert): boolean => state === "active";
 
 /** An alert without what the AI did to it, which had found it as `old` and left it as `left`. */
 function takenBack(alert?: AppAlert, old?: AppAlert, left?: AppAlert): AppAlert | undefined {

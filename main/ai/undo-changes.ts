@@ -6,6 +6,8 @@ export interface PutBack {
   kept: number;
   /** What goes back by itself as soon as its terminal can do it, and why that can't yet. */
   later?: readonly string[];
+  /** Alerts wait for a price again that nobody has watched meanwhile. */
+  rewatched?: boolean;
   /** The AIs that have changed the same since: what was there before now comes back with the undo of theirs. */
   heirs?: readonly string[];
 }

@@ -52,6 +52,8 @@ export interface UndoReport extends OrdersLeft {
   heirs: string[];
   /** What goes back by itself once its terminal can do it, and why that can't yet. */
   later: string[];
+  /** Alerts wait for a price again that nobody has watched meanwhile. */
+  rewatched: boolean;
   /** Why the rest could not be put back. It waits for the next undo. */
   failed: string[];
 }
@@ -324,6 +326,7 @@ export class AiUndo {
     const later: string[] = [];
     const heirs = new Set<string>();
     let kept = 0;
+    let rewatched = false;
     const parts = new Set<DataPart>();
     /** What went back on each account, or will. */
     const backOn = new Map(accountsOf(work).map((account) => [account, new Set<DataPart>()]));
@@ -337,6 +340,7 @@ export class AiUndo {
         const back = await work();
         kept += back.kept;
         later.push(...(back.later ?? []));
+        rewatched ||= back.rewatched === true;
         // Of what is all as it was before, the user misses nothing.
         if (back.kept > 0) for (const ai of back.heirs ?? []) heirs.add(ai);
         return back.done;
@@ -382,7 +386,7 @@ export class AiUndo {
     const hasBack = (account: string) => backOn.get(account)?.size || (chart && withCharts.includes(account));
     const on = [...backOn.keys()].filter(hasBack);
     const back = { settings: settings.done, chart, data, parts: [...parts], accounts: on, talks: [...work.talks] };
-    return { ...back, ...left, kept, heirs: [...heirs], later, failed };
+    return { ...back, ...left, kept, heirs: [...heirs], later, rewatched, failed };
   }
 
   /** Whoever opens an account later that isn't on the screen now reads among its events why something is gone, or back. */

@@ -194,6 +194,22 @@ test("an AI's structure set says whose it is; putting its work back spares what 
     .toBeGreaterThan(0);
 });
 
+test("who has an alert on a line that an AI moves reads that there", async () => {
+  const { page, dataDir } = await openConnected({ onboardingDone: true });
+  await openChart(page);
+  const ai = await joinAi(dataDir);
+  const now = Math.floor(Date.now() / 1000);
+  const points = (p: number) => [now - 90_000, now - 9000].map((t) => ({ t, p }));
+  const line = { symbol: "XAUUSD", kind: "ray", points: points(2300) };
+  await page.evaluate((line) => zuv.tool("save_chart_drawing", line), line);
+  const [{ id }] = await stored(page);
+  const condition = { op: "cross", line_drawing_id: id };
+  await page.evaluate((condition) => zuv.tool("set_alert", { symbol: "XAUUSD", condition }), condition);
+  await ask(ai, "save_chart_drawing", { id, points: points(2310) });
+  await page.locator("#mk-tab-alert").click();
+  await page.locator(".al-row").getByText("Garisnya diubah AI").waitFor();
+});
+
 test("a line under an alert is taken from the alert's menu, moves that along, and is free once it has rung", async () => {
   const { page, terminal } = await openConnected({ onboardingDone: true, language: "en" });
   terminal.setPrice("XAUUSD", 2350);

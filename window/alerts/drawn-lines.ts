@@ -1,8 +1,8 @@
-import { useMemo } from "react";
 import type { ChartDrawing } from "../../shared/drawings.ts";
 import { callTool } from "../base/data/call-tool.ts";
 import { useTool } from "../base/data/use-tool.ts";
 import { useAccountKey } from "../base/state/account-key.ts";
+import { changerOf } from "../drawings/record.ts";
 import { isTrendLineKind } from "./line-level.ts";
 import { type AlertLine, alertAccountMatches, alertDrawnLines, type PriceAlert } from "./records.ts";
 
@@ -21,14 +21,21 @@ export const canBeLevel = ({ kind, points }: ChartDrawing): boolean => isTrendLi
 export const drawnLineExists = (line: AlertLine, drawings: readonly ChartDrawing[]): boolean =>
   drawings.some((drawing) => drawing.id === line.drawing && canBeLevel(drawing));
 
-/** The ids of those alerts that watch a drawn line that is gone. Another account's lines can't be seen from here. */
-export function useMissingLineAlerts(alerts: readonly PriceAlert[]): ReadonlySet<string> {
+/**
+ * What has become of the drawn lines that an alert watches: whether one is gone, and the AI that has changed one of its
+ * user's. Another account's lines can't be seen from here.
+ */
+export function useLinesOf(alerts: readonly PriceAlert[]): (alert: PriceAlert) => { gone: boolean; changer?: string } {
   const account = useAccountKey();
   const wanted = alerts.some((alert) => alertDrawnLines(alert).length > 0);
   const drawings = useTool("list_chart_drawings", undefined, DRAWING_REUSE_MS, wanted).data?.drawings;
-  return useMemo(() => {
-    const gone = (line: AlertLine) => drawings !== undefined && !drawnLineExists(line, drawings);
-    const own = alerts.filter((alert) => alertAccountMatches(alert, account));
-    return new Set(own.filter((alert) => alertDrawnLines(alert).some(gone)).map(({ id }) => id));
-  }, [alerts, drawings, account]);
+  return (alert) => {
+    if (!drawings || !alertAccountMatches(alert, account)) return { gone: false };
+    const lines = alertDrawnLines(alert);
+    const changed = drawings.filter(({ id }) => lines.some(({ drawing }) => drawing === id));
+    return {
+      gone: lines.some((line) => !drawnLineExists(line, drawings)),
+      changer: changed.map(changerOf).find(Boolean),
+    };
+  };
 }

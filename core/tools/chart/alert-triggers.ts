@@ -19,10 +19,14 @@ export interface AlertTrigger {
   level?: AlertLevel & { id: string; account?: string; symbol: string; digits: number };
 }
 
-/** What an AI doesn't change by the way, as an alert hangs on it; nothing for the user. */
-export async function alertTriggers(rt: Runtime, kind: "drawings" | "scripts"): Promise<ReadonlySet<number>> {
-  return new Set(byAi() ? (await rt.hooks.alertTriggers()).flatMap((alert) => alert[kind]) : []);
+/** The drawings or scripts on which an alert hangs. */
+export async function watchedByAlerts(rt: Runtime, kind: "drawings" | "scripts"): Promise<ReadonlySet<number>> {
+  return new Set((await rt.hooks.alertTriggers()).flatMap((alert) => alert[kind]));
 }
+
+/** What an AI doesn't change by the way, as an alert hangs on it; nothing for the user. */
+export const alertTriggers = async (rt: Runtime, kind: "drawings" | "scripts"): Promise<ReadonlySet<number>> =>
+  byAi() ? watchedByAlerts(rt, kind) : new Set();
 
 /**
  * An alert that opens a team case acts in its user's name, so an AI that moves its line or rewrites its script would put

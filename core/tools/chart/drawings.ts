@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import {
   type ChartDrawing,
@@ -16,7 +17,7 @@ import { unfit } from "../../../shared/refusals/refusals.ts";
 import { number } from "../../../shared/refusals/wording.ts";
 import { byAi, clientName, writer } from "../../call/call.ts";
 import type { Need } from "../../call/may.ts";
-import { joined, sentences } from "../../report/page/format.ts";
+import { joined } from "../../report/page/format.ts";
 import type { Runtime } from "../../runtime.ts";
 import { FROM_WINDOW } from "../listing.ts";
 import { refuseUnknown, symbolText } from "../symbol-text.ts";
@@ -24,6 +25,7 @@ import { defineTool, type Subject } from "../tool.ts";
 import { alertsOn, alertTriggers, neededFor, requireNoTrigger, takeAlong } from "./alert-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { drawnSymbol } from "./drawn-symbol.ts";
+import { keptText } from "./kept-text.ts";
 import { inSeconds, secondsOf } from "./server-seconds.ts";
 
 const AI_SOURCES = ["ai-terminal", "ai-chat", "ai-mcp"] as const;
@@ -62,19 +64,6 @@ function aboutDrawing(id: number | undefined, rt: Runtime): Subject | undefined 
   const [found] = meantBy(id, rt);
   const prices = found?.points.slice(0, 3).map(({ p }) => number(p));
   return found && { prompt: oneLine(joined(" ", found.symbol, found.text, found.kind, prices.join(" – ")), 200) };
-}
-
-/** For an AI that deletes several at once. */
-function whyKept(kept: readonly ChartDrawing[]): string {
-  const changed = kept.filter(isUsersOwn);
-  const watched = kept.filter((drawing) => !changed.includes(drawing));
-  const named = (drawings: readonly ChartDrawing[]) => drawings.map(({ id }) => id).join(", ");
-  return sentences(
-    changed.length > 0 &&
-      `The user has changed these by hand, so they are the user's: ${named(changed)}. Only if the user wants them gone too, delete them by their ids.`,
-    watched.length > 0 &&
-      `Alerts hang on these: ${named(watched)}. Only if the user wants those alerts gone too, delete them by their ids.`,
-  );
 }
 
 /** What the user and the AI draw on the chart, one drawing at a time. */
@@ -150,9 +139,12 @@ export const drawingTools = [
         if (put_back) return rt.drawings.putBack(id);
         const [old] = meantBy(id, rt);
         const alerts = old && points ? await alertsOn(rt, old, points) : [];
+        const watched = await alertTriggers(rt, "drawings");
         const drawing = rt.drawings.update(id, shape, writer());
-        if (alerts.length === 0) return drawing;
-        return { ...drawing, alerts: await Promise.all(alerts.map((alert) => takeAlong(rt, alert))) };
+        const moved = await Promise.all(alerts.map((alert) => takeAlong(rt, alert)));
+        if (watched.has(id) && !isDeepStrictEqual(drawing.points, old?.points))
+          moved.push("an alert hangs on this line, and has moved along with it: tell the user");
+        return moved.length > 0 ? { ...drawing, alerts: moved } : drawing;
       }
       if (!text || !kind || !points) throw unfit("a new drawing needs symbol, kind and points");
       const caller = drawingSource();
@@ -220,7 +212,7 @@ export const drawingTools = [
       return {
         ...{ symbol, sources, removed: removed.length, removed_ids: removed.map(({ id }) => id), kept_locked },
         ...(removed.length > 0 && { made_by: [...new Set(removed.map(({ client, source }) => client ?? source))] }),
-        ...(kept.length > 0 && { kept_ids: kept.map(({ id }) => id), note: whyKept(kept) }),
+        ...keptText(kept),
       };
     },
   }),

@@ -19,9 +19,10 @@ import { readCandles } from "../market/read-candles.ts";
 import { symbolText } from "../symbol-text.ts";
 import { timeframeInput } from "../timeframe-input.ts";
 import { defineTool, type Subject } from "../tool.ts";
-import { neededFor, requireNoTrigger } from "./alert-triggers.ts";
+import { neededFor, watchedByAlerts } from "./alert-triggers.ts";
 import { drawingSource } from "./drawing-source.ts";
 import { drawnSymbol } from "./drawn-symbol.ts";
+import { keptText } from "./kept-text.ts";
 
 const LEAST_CANDLES = 60;
 /** Enough days to hold the whole of last week. */
@@ -54,10 +55,18 @@ function itemOf({ layer, what, side, text, prices, time, far, touches }: ChartAn
 const drawnIn = (rt: Runtime, symbol: string, set: string, layer?: string): ChartDrawing[] =>
   rt.drawings.list(symbol).filter((drawing) => drawing.set === set && (!layer || drawing.layer === layer));
 
-const idsOf = (drawings: readonly ChartDrawing[]): number[] => drawings.map(({ id }) => id);
-
-/** An AI that draws a set anew leaves what its user has changed there by hand. */
-const isReplaced = ({ user_changed_from }: ChartDrawing): boolean => !byAi() || user_changed_from === undefined;
+/**
+ * What goes when a set, or one layer of it, is drawn anew or removed. What an alert hangs on is kept, and from an AI also
+ * what its user has changed there by hand.
+ */
+async function partedSet(rt: Runtime, symbol: string, set: string, layer?: string) {
+  const watched = await watchedByAlerts(rt, "drawings");
+  const isKept = ({ id, user_changed_from }: ChartDrawing) =>
+    watched.has(id) || (byAi() && user_changed_from !== undefined);
+  const drawn = drawnIn(rt, symbol, set, layer);
+  const kept = drawn.filter(isKept);
+  return { kept, keep: new Set(kept.map(({ id }) => id)), gone: drawn.filter((drawing) => !isKept(drawing)) };
+}
 
 /** Whether a drawing was this item before its user changed it. */
 function wasItem(drawing: ChartDrawing, { kind, points }: ChartAnalysisItem): boolean {
@@ -66,16 +75,27 @@ function wasItem(drawing: ChartDrawing, { kind, points }: ChartAnalysisItem): bo
   return drawing.kind === kind && isDeepStrictEqual(prices(before), prices(points));
 }
 
-/** The drawings of a set, or of one layer of it, that a call changes or replaces. */
-async function aboutSet(
-  rt: Runtime,
-  { symbol, timeframe, layer }: { symbol: string; timeframe: string; layer?: string },
-  isMeant: (drawing: ChartDrawing) => boolean = () => true,
-): Promise<Subject> {
-  const drawn = await drawnSymbol(rt, symbol);
-  const count = drawnIn(rt, drawn, analysisSet(timeframe), layer).filter(isMeant).length;
-  return { prompt: joined(" ", drawn, timeframe, layer), count };
+interface MeantSet {
+  symbol: string;
+  timeframe: string;
+  layer?: string;
+  action?: "hide" | "show" | "remove";
 }
+
+/** The drawings that a call changes or takes away. */
+async function meantBy(rt: Runtime, { symbol: text, timeframe, layer, action }: MeantSet): Promise<ChartDrawing[]> {
+  const [symbol, set] = [await drawnSymbol(rt, text), analysisSet(timeframe)];
+  const staysThere = action === "hide" || action === "show";
+  return staysThere ? drawnIn(rt, symbol, set, layer) : (await partedSet(rt, symbol, set, layer)).gone;
+}
+
+async function aboutSet(rt: Runtime, input: MeantSet): Promise<Subject> {
+  const { length: count } = await meantBy(rt, input);
+  return { prompt: joined(" ", await drawnSymbol(rt, input.symbol), input.timeframe, input.layer), count };
+}
+
+/** No alert hangs on what a call takes away. */
+const neededForSet = async (rt: Runtime, input: MeantSet) => neededFor(rt, await meantBy(rt, input), false);
 
 /** The chart's structure, drawn and kept as one set for each symbol and timeframe. */
 export const structureSetTools = [
@@ -102,9 +122,8 @@ export const structureSetTools = [
       density: z.enum(ANALYSIS_DENSITIES).default("compact"),
       candles: z.int().min(LEAST_CANDLES).max(1000).default(300),
     },
-    needs: async ({ symbol, timeframe }, rt) =>
-      neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe)).filter(isReplaced), true),
-    about: ({ symbol, timeframe }, rt) => aboutSet(rt, { symbol, timeframe }, isReplaced),
+    needs: ({ symbol, timeframe }, rt) => neededForSet(rt, { symbol, timeframe }),
+    about: ({ symbol, timeframe }, rt) => aboutSet(rt, { symbol, timeframe }),
     async run({ symbol: text, timeframe, layers, density, candles: count }, rt) {
       const { broker } = rt.account();
       const symbol = await drawnSymbol(rt, text);
@@ -130,11 +149,9 @@ export const structureSetTools = [
       });
 
       const set = analysisSet(timeframe);
-      await requireNoTrigger(rt, "drawings", idsOf(drawnIn(rt, symbol, set).filter(isReplaced)));
-      const kept = drawnIn(rt, symbol, set).filter((drawing) => !isReplaced(drawing));
+      const { kept, keep } = await partedSet(rt, symbol, set);
       const items = found.items.filter((item) => !kept.some((drawing) => wasItem(drawing, item)));
       const inputs = items.map((item) => ({ ...item, tfs: [timeframe], dim: item.far, client: clientName() }));
-      const keep = new Set(idsOf(kept));
       const { drawings, replaced } = rt.drawings.replaceSet(symbol, set, inputs, drawingSource(), keep);
       return {
         symbol,
@@ -154,10 +171,7 @@ export const structureSetTools = [
           price_in: range.price_in,
         },
         items: items.map((item) => itemOf(item, digits)),
-        ...(kept.length > 0 && {
-          kept_ids: idsOf(kept),
-          note: "The user has changed those in kept_ids by hand: they stay as they are, and nothing was drawn in their place.",
-        }),
+        ...keptText(kept, "Nothing was drawn in their place."),
       };
     },
   }),
@@ -179,19 +193,18 @@ export const structureSetTools = [
       action: z.enum(["hide", "show", "remove"]),
       layer: z.enum(ANALYSIS_LAYERS).optional().describe("Only this layer"),
     },
-    needs: async ({ symbol, timeframe, action, layer }, rt) =>
-      neededFor(rt, drawnIn(rt, await drawnSymbol(rt, symbol), analysisSet(timeframe), layer), action === "remove"),
+    needs: (input, rt) => neededForSet(rt, input),
     about: (input, rt) => aboutSet(rt, input),
     async run({ symbol: text, timeframe, action, layer }, rt) {
       const symbol = await drawnSymbol(rt, text);
       const set = analysisSet(timeframe);
-      if (action === "remove") await requireNoTrigger(rt, "drawings", idsOf(drawnIn(rt, symbol, set, layer)));
+      const { kept, keep } = action === "remove" ? await partedSet(rt, symbol, set, layer) : { kept: [] };
       const changed =
         action === "remove"
-          ? rt.drawings.removeSet(symbol, set, layer)
+          ? rt.drawings.removeSet(symbol, set, layer, keep)
           : rt.drawings.showSet(symbol, set, action === "hide", layer);
-      const left = rt.drawings.list(symbol).filter((drawing) => drawing.set === set).length;
-      return { symbol, timeframe, set, action, layer, changed, left };
+      const left = drawnIn(rt, symbol, set).length;
+      return { symbol, timeframe, set, action, layer, changed, left, ...keptText(kept) };
     },
   }),
 ];

@@ -537,6 +537,8 @@ export const mainAi = {
     "This answer itself has prepared and changed nothing.",
   "Perubahan {ai} dikembalikan: {what}": "Changes by {ai} put back: {what}",
   "Perubahan {ai} di akun {account} dikembalikan: {what}": "Changes by {ai} on account {account} put back: {what}",
+  "Harga yang tercapai sebelum alertnya kembali tidak diberitahukan":
+    "You aren't told of prices that were reached before the alerts were back",
   "Kembalikan di akun {account}": "Put back on account {account}",
   chart: "chart",
   pengaturan: "settings",

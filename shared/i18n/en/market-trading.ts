@@ -779,6 +779,7 @@ export const marketTrading = {
   "Buat alert": "Create alert",
   "Garisnya sudah dihapus: alert ini tidak berbunyi. Ubah untuk memilih garis lain, atau hapus.":
     "Its line has been deleted: this alert does not fire. Edit it to choose another line, or delete it.",
+  "Garisnya diubah {ai}": "Its line was changed by {ai}",
   "Garisnya tidak sampai ke candle berikutnya: alert ini tidak berbunyi. Tarik garisnya ke kanan, atau hapus alertnya.":
     "Its line doesn't reach the next candles: this alert does not fire. Draw the line to the right, or delete the alert.",
   "Tim Trading AI tidak bekerja untuk alert ini: akun tempat permintaannya dibuat tidak diketahui. Pilih akunnya, tekan Ubah di sini, lalu simpan.":

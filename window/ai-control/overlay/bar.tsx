@@ -41,6 +41,7 @@ async function putBack(
       (account
         ? t("Perubahan {ai} di akun {account} dikembalikan: {what}", { ai, account, what })
         : t("Perubahan {ai} dikembalikan: {what}", { ai, what })),
+    report.rewatched === true && t("Harga yang tercapai sebelum alertnya kembali tidak diberitahukan"),
     Array.isArray(later) &&
       later.length > 0 &&
       t("Dikembalikan otomatis begitu MT5 siap: {why}", { why: later.join("; ") }),

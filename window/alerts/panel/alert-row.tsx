@@ -12,6 +12,7 @@ import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
 import { useOnlySimulates } from "../../team/only-simulates.tsx";
 import { alertSwitch, switchAlert } from "../alert-switch.ts";
 import { deleteAlert } from "../delete.ts";
+import type { useLinesOf } from "../drawn-lines.ts";
 import { useObstacle } from "../obstacle.ts";
 import { opensTeamCase, type PriceAlert } from "../records.ts";
 import { AlertStateChip } from "../state-chip.tsx";
@@ -24,7 +25,7 @@ export type AlertRemark = ComponentType<{ alert: PriceAlert }>;
 interface AlertRowProps extends ListedAlert {
   /** It is on another symbol than the host shows. */
   elsewhere: boolean;
-  lineGone: boolean;
+  lines: ReturnType<ReturnType<typeof useLinesOf>>;
   /** Whether the expert keeps a copy of it; nothing where none is wanted. */
   inEa: boolean | undefined;
   onEdit?(alert: PriceAlert): void;
@@ -51,7 +52,7 @@ export function AlertRow(row: AlertRowProps) {
   const { state, account, notify } = alert;
   const chart = watchedChart(alert);
   const { accounts } = useApp();
-  const { why, broken } = useObstacle(alert, inEa, row.lineGone);
+  const { why, broken } = useObstacle(alert, inEa, row.lines.gone);
   const onlySimulates = useOnlySimulates(account);
   const teamWaits = teamWaitsText(alert);
   const unseen = unseenText(alert);
@@ -73,6 +74,7 @@ export function AlertRow(row: AlertRowProps) {
           {accounts.length > 1 && <AccountTag a={accounts.find(({ key }) => key === account)} />}
         </p>
         {why && <p className="al-note warn">{why}</p>}
+        {row.lines.changer && <p className="al-note warn">{t("Garisnya diubah {ai}", { ai: row.lines.changer })}</p>}
         {unseen && <p className="al-note warn">{unseen}</p>}
         <Remark alert={alert} />
         {opensTeamCase(alert) && <p className="al-note">{asShown(teamRequestText(alert))}</p>}

@@ -12,7 +12,7 @@ import { Icon } from "../../base/widgets/icons.tsx";
 import { RowsInSight } from "../../base/widgets/rows-in-sight.tsx";
 import { SegmentedChoice } from "../../base/widgets/segmented-choice.tsx";
 import { Select } from "../../base/widgets/select.tsx";
-import { useMissingLineAlerts } from "../drawn-lines.ts";
+import { useLinesOf } from "../drawn-lines.ts";
 import { useEaCopied } from "../ea/copies.ts";
 import type { PriceAlert } from "../records.ts";
 import { alertLog, markLogRead, priceAlerts, saveAlertLog } from "../store.ts";
@@ -53,7 +53,7 @@ function AlertList({
   onView,
 }: AlertsPanelProps & { view: View; onView(view: View): void }) {
   const list = priceAlerts.use();
-  const missing = useMissingLineAlerts(list);
+  const linesOf = useLinesOf(list);
   const isCopied = useEaCopied();
   const [stored, setStored] = useState(true);
   const sorted = useMemo(() => sortedAlerts(list, view.sort), [list, view.sort]);
@@ -94,7 +94,7 @@ function AlertList({
               key={alert.id}
               {...{ alert, title, onEdit, Remark }}
               elsewhere={isShown?.(alert) === false}
-              lineGone={missing.has(alert.id)}
+              lines={linesOf(alert)}
               inEa={isCopied(alert)}
               onStored={setStored}
             />
