@@ -1,9 +1,10 @@
+import os from "node:os";
 import { expect, test, vi } from "vitest";
-import { steadyNow, stoodStill } from "./steady-clock.ts";
+import { clockSteps, sleepCount, steadyNow, stoodStill } from "./steady-clock.ts";
 
 const HOUR = 3_600_000;
 
-test("ages count on when the computer's clock is set back, and through its sleep", () => {
+test("ages count on evenly when the computer's clock is set, and through its sleep", () => {
   vi.useFakeTimers();
   const start = steadyNow();
   const age = () => Math.round(steadyNow() - start);
@@ -15,6 +16,12 @@ test("ages count on when the computer's clock is set back, and through its sleep
   // Asleep, only the time of day goes on.
   vi.setSystemTime(Date.now() + HOUR);
   expect(age()).toBe(HOUR + 5000);
+  const sleeps = sleepCount();
+  const running = os.uptime();
+  vi.spyOn(os, "uptime").mockReturnValue(running);
+  vi.setSystemTime(Date.now() + HOUR);
+  expect([age(), sleepCount() - sleeps, clockSteps()]).toEqual([HOUR + 5000, 0, [-7 * HOUR, HOUR]]);
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
