@@ -4,7 +4,7 @@ import { clockSteps, sleepCount, steadyNow, stoodStill } from "./steady-clock.ts
 
 const HOUR = 3_600_000;
 
-test("ages count on evenly when the computer's clock is set, and through its sleep", () => {
+test("ages count on when the computer's clock is set back, and through its sleep", () => {
   vi.useFakeTimers();
   const start = steadyNow();
   const age = () => Math.round(steadyNow() - start);
@@ -16,11 +16,12 @@ test("ages count on evenly when the computer's clock is set, and through its sle
   // Asleep, only the time of day goes on.
   vi.setSystemTime(Date.now() + HOUR);
   expect(age()).toBe(HOUR + 5000);
+  // A virtual machine that stood still looks like a clock that is set forward.
   const sleeps = sleepCount();
   const running = os.uptime();
   vi.spyOn(os, "uptime").mockReturnValue(running);
   vi.setSystemTime(Date.now() + HOUR);
-  expect([age(), sleepCount() - sleeps, clockSteps()]).toEqual([HOUR + 5000, 0, [-7 * HOUR, HOUR]]);
+  expect([age(), sleepCount() - sleeps, clockSteps()]).toEqual([2 * HOUR + 5000, 1, [-7 * HOUR, HOUR]]);
   vi.restoreAllMocks();
   vi.useRealTimers();
 });
@@ -32,6 +33,7 @@ test("what is read right after the program stood still may be as old as that; wh
     vi.advanceTimersByTime(ms);
     return Math.round(stoodStill());
   };
+  after(1500);
   expect([1500, 8000, 900, 200].map(after)).toEqual([0, 8000, 8000, 0]);
   vi.useRealTimers();
 });

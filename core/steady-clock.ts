@@ -28,24 +28,25 @@ let still = { ms: 0, until: 0 };
 const steps: number[] = [];
 
 /**
- * The time for measuring ages, in milliseconds; not the time of day. It counts the computer's sleep, and goes on evenly when
- * the clock is set: otherwise a preview that is good for a moment would be good for hours, or be over at once.
+ * The time for measuring ages, in milliseconds; not the time of day. It counts the computer's sleep, and goes on when
+ * the clock is set back: otherwise a preview that is good for a moment would be good for hours. A clock that is set forward counts
+ * as a sleep, since it looks like a virtual machine that stood still.
  */
 export function steadyNow(): number {
   const before = { wall, ticks, running };
   wall = Date.now();
   ticks = performance.now();
   running = runningTime();
-  const passed = Math.max(ticks - before.ticks, running - before.running);
-  const setBy = wall - before.wall - passed;
-  if (Math.abs(setBy) > STEP_MS) ahead -= setBy;
+  const gap = wall - before.wall;
+  const setBy = gap - Math.max(ticks - before.ticks, running - before.running);
   if (Math.abs(setBy) > SET_MS) steps.push(Math.round(setBy));
-  if (passed > SLEEP_MS) {
+  if (setBy < -STEP_MS) ahead -= setBy;
+  else if (gap > SLEEP_MS) {
     sleeps += 1;
-    slept += passed;
+    slept += gap;
   }
-  if (passed > STILL_MS) {
-    still = { ms: passed, until: ticks + MOMENT_MS };
+  if (gap > STILL_MS) {
+    still = { ms: gap, until: ticks + MOMENT_MS };
     stills += 1;
   }
   return wall + ahead;
