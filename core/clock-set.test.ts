@@ -1,3 +1,4 @@
+import os from "node:os";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { startCore } from "../test/core-runtime.ts";
 import { GOLD_BUY, goldWatch } from "../test/watch-plan.ts";
@@ -13,15 +14,17 @@ const HOUR = 60 * MINUTE;
 let core: Awaited<ReturnType<typeof startCore>>;
 let notes: AppRequest[];
 const app = async (request: AppRequest) => void notes.push(request);
-const isOfClock = (request: AppRequest) => request.op === "notify" && request.title === "Jam komputer dimundurkan";
+const isOfClock = (request: AppRequest) => request.op === "notify" && request.title === "Jam komputer diubah";
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
+  vi.spyOn(os, "uptime").mockImplementation(() => performance.now() / 1000);
   notes = [];
   core = await startCore({ hooks: { app } });
   follow();
 });
 afterEach(async () => {
   await core.stop();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
@@ -38,6 +41,7 @@ const task = async (when: object): Promise<number> =>
 
 test.each([
   ["ahead since the program's start", [], [-HOUR]],
+  ["behind since the program's start", [], [HOUR]],
   ["wrong for a while", [], [HOUR, -HOUR]],
   ["set back for a while", [], [-HOUR, HOUR]],
   ["ahead when the task was made", [HOUR], [-HOUR]],
@@ -108,9 +112,11 @@ test("a trade plan, a watch's find and the team's approval last no longer either
 });
 
 test.each([
-  ["before the program's start, when nobody knows by which clock", 2 * HOUR, -HOUR, 240],
-  ["by a clock that was put right while the program was closed: it waits no longer than asked for", -HOUR, 0, 300],
-])("the user is told of what was set %s", async (_, closed, open, minutes) => {
+  ["is told to its user if nobody knows by which clock", 2 * HOUR, -HOUR, 240, 1],
+  ["is told, too, when the clock is set forward", 2 * HOUR, HOUR, 120, 1],
+  ["waits no longer than asked for if the clock was put right meanwhile, and is told", -HOUR, 0, 300, 1],
+  ["moves if it was made by a clock that was ahead", HOUR / 2, -HOUR, 270, 0],
+])("what was set before the program's start %s", async (_, closed, open, minutes, told) => {
   await core.terminal();
   const id = await task({ in_minutes: 300 });
   await core.stop();
@@ -118,5 +124,6 @@ test.each([
   core = await startCore({ folder: core.folder, hooks: { app } });
   follow();
   if (open) setClock(open);
-  expect([left(id), notes.filter(isOfClock)]).toMatchObject([minutes, [{ body: expect.stringContaining(`#${id}`) }]]);
+  const note = { body: expect.stringContaining(`#${id}`) };
+  expect([left(id), notes.filter(isOfClock)]).toMatchObject([minutes, Array(told).fill(note)]);
 });

@@ -4,22 +4,18 @@ import { showNote } from "./automation/outcome.ts";
 import type { AutomationRow } from "./automation/records.ts";
 import { taskSchedule } from "./automation/schedule.ts";
 import type { Runtime } from "./runtime.ts";
-import { type ClockStep, clockSteps } from "./steady-clock.ts";
+import { clockSteps } from "./steady-clock.ts";
 import { clockSet } from "./team/moves/clock-set.ts";
 import { ct } from "./text/ct.ts";
 
-/** A clock that is put right again ends up this near to where it would have been. */
-const RIGHT_MS = 10_000;
 const MINUTE_MS = 60_000;
-/** One that was missed by a wrong clock may still have its time ahead. */
+/** One that was missed must not seem to be still to come. */
 const TASKS_TO_COME = ["pending", "paused", "missed"];
 
 interface Followed {
   /** How many steps of the clock have been looked at. */
   steps: number;
-  /** Those that no later one has undone. */
-  left: ClockStep[];
-  /** The program's start. Nobody knows whether the clock was right before. */
+  /** The program's start, by the clock as it is now. Nobody knows whether the clock was right before. */
   since: number;
   /** What was made before that, and doesn't move. Its user was told. */
   unsure: Set<number>;
@@ -28,35 +24,24 @@ interface Followed {
 const followed = new WeakMap<Runtime, Followed>();
 
 /**
- * Call it before a look at what is due. What begins or ends some minutes after it was made is kept as a time of day, and a clock
- * that is set back would put it off: so its time moves with the clock. A time of day that somebody has named stays.
+ * Call it before a look at what is due. What begins or ends some minutes after it was made is kept as a time of day. A clock
+ * that is set would put it off or bring it forward, so its time moves with the clock. One that somebody has named stays.
  */
 export function followClock(rt: Runtime): void {
   const steps = clockSteps();
   const known = followed.get(rt) ?? begin(rt, steps.length);
-  for (const step of steps.slice(known.steps)) {
+  for (const by of steps.slice(known.steps)) {
     known.steps += 1;
-    const undone = known.left.findLast(({ by }) => Math.abs(by + step.by) < RIGHT_MS);
-    known.left = known.left.filter((one) => one !== undone);
-    if (step.by > 0 && !undone) {
-      // It may have been a sleep. If it wasn't, the clock is set back again.
-      known.left.push(step);
-      continue;
-    }
-    // What was made before the clock went wrong has its right time. What was made in the time to come was made by a wrong one.
-    const wasAhead = undone !== undefined && undone.by > 0;
-    const from = wasAhead ? undone.at : Math.min(known.since, step.at);
-    const older = moveTimes(rt, step.by, from, known.unsure);
-    known.left = known.left.map(({ by, at }) => ({ by, at: at < from ? at : at + step.by }));
-    if (!wasAhead) known.since = from + step.by;
-    if (undone) continue;
-    known.left.push(step);
-    if (step.by <= -MINUTE_MS) tellUnsure(rt, older, known.unsure);
+    // What was made in the time to come was made by a clock that was ahead.
+    const from = Math.min(known.since, Date.now());
+    const older = moveTimes(rt, by, from, known.unsure);
+    known.since = from + by;
+    if (Math.abs(by) >= MINUTE_MS) tellUnsure(rt, older, known.unsure);
   }
 }
 
 function begin(rt: Runtime, steps: number): Followed {
-  const known: Followed = { steps, left: [], since: rt.startedAt, unsure: new Set() };
+  const known: Followed = { steps, since: rt.startedAt, unsure: new Set() };
   followed.set(rt, known);
   // The clock was set back while the program was closed. Nobody knows when these were made, but it wasn't later than now.
   const early = timed(rt).filter((row) => Date.parse(madeAt(row)) > rt.startedAt + MINUTE_MS);
@@ -94,10 +79,11 @@ function tellUnsure(rt: Runtime, rows: readonly AutomationRow[], unsure: Set<num
   const list = news.map(({ id }) => `#${id}`).join(", ");
   showNote(
     rt,
-    ct("Jam komputer dimundurkan"),
-    ct("Ini dipasang sebelum ZUV dibuka, dan mungkin berakhir atau berjalan terlambat. Periksa di Otomasi: {list}", {
-      list,
-    }),
+    ct("Jam komputer diubah"),
+    ct(
+      "Ini dipasang sebelum ZUV dibuka, dan mungkin berakhir atau berjalan terlalu cepat atau terlambat. Periksa di Otomasi: {list}",
+      { list },
+    ),
   );
 }
 

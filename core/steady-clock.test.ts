@@ -1,5 +1,6 @@
+import os from "node:os";
 import { expect, test, vi } from "vitest";
-import { steadyNow, stoodStill } from "./steady-clock.ts";
+import { clockSteps, sleepCount, steadyNow, stoodStill } from "./steady-clock.ts";
 
 const HOUR = 3_600_000;
 
@@ -15,6 +16,13 @@ test("ages count on when the computer's clock is set back, and through its sleep
   // Asleep, only the time of day goes on.
   vi.setSystemTime(Date.now() + HOUR);
   expect(age()).toBe(HOUR + 5000);
+  // A virtual machine that stood still looks like a clock that is set forward.
+  const sleeps = sleepCount();
+  const running = os.uptime();
+  vi.spyOn(os, "uptime").mockReturnValue(running);
+  vi.setSystemTime(Date.now() + HOUR);
+  expect([age(), sleepCount() - sleeps, clockSteps()]).toEqual([2 * HOUR + 5000, 1, [-7 * HOUR, HOUR]]);
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
@@ -25,6 +33,7 @@ test("what is read right after the program stood still may be as old as that; wh
     vi.advanceTimersByTime(ms);
     return Math.round(stoodStill());
   };
+  after(1500);
   expect([1500, 8000, 900, 200].map(after)).toEqual([0, 8000, 8000, 0]);
   vi.useRealTimers();
 });

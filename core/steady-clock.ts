@@ -1,5 +1,7 @@
-/** Smaller differences between the two clocks are their own inaccuracy. */
-const STEP_MS = 1000;
+import os from "node:os";
+
+/** Smaller differences between the clocks are their own inaccuracy: `os.uptime` counts whole seconds on some systems. */
+const STEP_MS = 2000;
 /** The clock is read at least this often. */
 const READ_MS = 500;
 /** A busy program is late by seconds at most: after a longer gap the computer slept. */
@@ -12,33 +14,33 @@ const MOMENT_MS = 1000;
 /** By more than this somebody has set the clock; less is what it corrects by itself. */
 const SET_MS = 10_000;
 
-/** The clock went by so much more than the time that had passed. By the new time that was at `at`, or a moment later. */
-export interface ClockStep {
-  by: number;
-  at: number;
-}
+/** Since the computer's start, with its sleep, which `performance.now` may leave out. Setting the clock changes neither. */
+const runningTime = () => 1000 * os.uptime();
 
 let wall = Date.now();
 let ticks = performance.now();
+let running = runningTime();
 let ahead = 0;
 let sleeps = 0;
 let slept = 0;
 let stills = 0;
 let still = { ms: 0, until: 0 };
-const steps: ClockStep[] = [];
+const steps: number[] = [];
 
 /**
  * The time for measuring ages, in milliseconds; not the time of day. It counts the computer's sleep, and goes on when
- * the clock is set back: otherwise a preview that is good for a moment would be good for hours.
+ * the clock is set back: otherwise a preview that is good for a moment would be good for hours. A clock that is set forward counts
+ * as a sleep, since it looks like a virtual machine that stood still.
  */
 export function steadyNow(): number {
-  const before = { wall, ticks };
+  const before = { wall, ticks, running };
   wall = Date.now();
   ticks = performance.now();
+  running = runningTime();
   const gap = wall - before.wall;
-  const setBack = ticks - before.ticks - gap;
-  if (Math.abs(setBack) > SET_MS) steps.push({ by: -Math.round(setBack), at: wall - (ticks - before.ticks) });
-  if (setBack > STEP_MS) ahead += setBack;
+  const setBy = gap - Math.max(ticks - before.ticks, running - before.running);
+  if (Math.abs(setBy) > SET_MS) steps.push(Math.round(setBy));
+  if (setBy < -STEP_MS) ahead -= setBy;
   else if (gap > SLEEP_MS) {
     sleeps += 1;
     slept += gap;
@@ -52,8 +54,8 @@ export function steadyNow(): number {
 
 setInterval(steadyNow, READ_MS).unref();
 
-/** How the clock was set since the program's start, the latest last. A step forward may also be the computer's sleep. */
-export function clockSteps(): readonly ClockStep[] {
+/** By how much the clock was set each time since the program's start, in milliseconds. */
+export function clockSteps(): readonly number[] {
   steadyNow();
   return steps;
 }

@@ -47,10 +47,7 @@ const REPEATED: readonly Repeated[] = [
   {
     name: "automations",
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
-    async run(rt) {
-      followClock(rt);
-      return runAutomations(rt, Date.now());
-    },
+    run: (rt) => runAutomations(rt, Date.now()),
   },
   {
     name: "cut orders whose terminal is away",
@@ -96,7 +93,11 @@ const REPEATED: readonly Repeated[] = [
 /** Starts every timer; answers what stops them. A round comes whether or not the last one has ended. */
 export function startTimers(rt: Runtime): () => void {
   const timers = REPEATED.map(({ name, everyMs, run }) => {
-    const round = () => asProgram(() => run(rt)).catch((error) => rt.log(`${name}: ${errorText(error)}`));
+    const look = async () => {
+      followClock(rt);
+      await run(rt);
+    };
+    const round = () => asProgram(look).catch((error) => rt.log(`${name}: ${errorText(error)}`));
     return setInterval(round, everyMs(rt)).unref();
   });
   return () => {

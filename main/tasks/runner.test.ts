@@ -567,7 +567,7 @@ test.each<[Schedule["missed"], string, Partial<ScheduledTask>]>([
   },
 );
 
-test("a prompt waits for its account's terminal, and in the end goes to an AI without it, at once if it is asked for", () => {
+test("a prompt waits for its account's terminal, and in the end goes to an AI without it", () => {
   const tasks = runner({ lacks: () => "mt5" });
   // It isn't put off by its later times.
   const id = add({ schedule: { ...DAILY, times: ["08:00", "08:20"] } });
@@ -578,9 +578,17 @@ test("a prompt waits for its account's terminal, and in the end goes to an AI wi
   now++;
   tasks.run();
   expect(get(id).data).toMatchObject({ runs: 1, last_result: "sent to the terminal AI, without MT5" });
-  add({ forced: true }, now);
-  tasks.run();
-  expect(done).toHaveLength(2);
+});
+
+test("a prompt that was started early waits for its account's terminal, too, and is left for its own time if that stays away", () => {
+  const planned = new Date(EIGHT + DAY).toISOString();
+  const id = add({ forced: true, planned });
+  const tasks = runner({ lacks: () => "mt5" });
+  for (const minutes of [0, 29, 2]) {
+    now += minutes * MINUTE;
+    tasks.run();
+  }
+  expect([done, get(id)]).toMatchObject([[], { status: "pending", due_at: planned, data: { runs: 0 } }]);
 });
 
 test("a routine waits for its user, and is missed if they take too long", async () => {

@@ -160,7 +160,8 @@ export class TaskRunner {
         prompt: workOf(row),
       });
       this.#note(row, body, "otomasi");
-    } else if (lack === "mt5" && isPrompt(row) && (data.forced || late > graceMs(schedule) - WAIT_MS)) {
+    } else if (lack === "mt5" && isPrompt(row) && !data.planned && late > graceMs(schedule) - WAIT_MS) {
+      // One that was started early would use up the run at its own time, too.
       this.#prompt(row, ", without MT5");
     } else if (lack) {
       this.#wait(row, lack);

@@ -461,9 +461,9 @@ export const report = {
   "Terisi {time} (server).": "Filled {time} (server).",
   "DRY_RUN: tidak dikirim.": "DRY_RUN: not sent.",
   "Order bersyarat #{id} gagal": "Conditional order #{id} failed",
-  "Jam komputer dimundurkan": "The computer's clock was set back",
-  "Ini dipasang sebelum ZUV dibuka, dan mungkin berakhir atau berjalan terlambat. Periksa di Otomasi: {list}":
-    "These were set before ZUV was opened, and may end or run late. Check them in Automation: {list}",
+  "Jam komputer diubah": "The computer's clock was changed",
+  "Ini dipasang sebelum ZUV dibuka, dan mungkin berakhir atau berjalan terlalu cepat atau terlambat. Periksa di Otomasi: {list}":
+    "These were set before ZUV was opened, and may end or run too early or too late. Check them in Automation: {list}",
   "catatan jeda AI tidak terbaca saat aplikasi dibuka": "the record of the pause could not be read when the app opened",
   "datanya lebih lama daripada order Pantau atau Tim Trading AI di MT5":
     "its data is older than the orders of the watches or the AI Trading Team in MT5",
