@@ -952,6 +952,9 @@ describe("conditional orders", () => {
   test("with an older expert the program watches; ten wait at most, also when asked at once", async () => {
     const older = await core.terminal({ login: 2, ea: "1.23" });
     older.setPrice("XAUUSD", 4000, 20);
+    // Two positions side by side tell what this expert doesn't.
+    for (const side of ["BUY", "SELL"] as const) older.open({ symbol: "EURUSD", side, volume: 0.01 });
+    await core.call("get_positions", { account: "2" });
     const set = () => core.call("set_conditional_order", { ...BREAKOUT, account: "2" });
     const answers = await Promise.allSettled(Array.from({ length: 11 }, set));
     expect(answers.flatMap((one) => (one.status === "fulfilled" ? one.value.runs_in : []))).toEqual(

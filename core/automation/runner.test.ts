@@ -44,6 +44,13 @@ async function start(ea: string, options: CoreOptions & { terminal?: Partial<Ter
   await told();
 }
 
+/** Two positions side by side tell what an older expert doesn't. */
+async function showHedging(): Promise<void> {
+  const both = (["BUY", "SELL"] as const).map((side) => terminal.open({ symbol: "EURUSD", side, volume: 0.01 }));
+  await core.rt.resolve(ACCOUNT).broker.getPositions();
+  for (const { ticket } of both) terminal.close(ticket);
+}
+
 /** The terminal has told whether it has its broker. */
 const told = () => vi.waitUntil(() => core.rt.bridge.brokerUp(ACCOUNT) !== null);
 
@@ -148,6 +155,7 @@ describe("orders that this program watches", () => {
 
   test("of an AI also go against what is open, and add to what has just gone out", async () => {
     await start("1.23");
+    await showHedging();
     const order = { symbol: "XAUUSD", side: "SELL", type: "market", volume: 0.01, comment: "zuv-cond" } as const;
     const ids = [
       add({ type: "price_above", level: 2000 }, {}, "mcp"),
@@ -160,6 +168,27 @@ describe("orders that this program watches", () => {
     }
     expect([...ids, against].map((id) => row(id)?.data.error ?? row(id)?.status)).toEqual(["sent", "sent", "sent"]);
   });
+
+  test.each(["1.23", "1.25"])(
+    "under expert %s stay here, unsent, while they could take the stop of a netting account's position",
+    async (ea) => {
+      await start(ea, { terminal: { netting: true } });
+      const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1990 };
+      const set = { condition: "price_above", level: 2010, ...order };
+      const { id, why } = await core.call("set_conditional_order", set);
+      expect(why).toMatchObject([{ code: "conditional_may_net" }]);
+      await pass();
+      expect(terminal.expert.conditions.size).toBe(ea === "1.25" ? 1 : 0);
+      terminal.open({ ...order, side: "BUY", sl: 1980, tp: 2050 });
+      await pass();
+      expect(row(id)?.data.blocked).toMatchObject([{ code: "conditional_may_net" }]);
+      expect(terminal.expert.conditions.size).toBe(0);
+      terminal.setPrice("XAUUSD", 2011);
+      await pass();
+      expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code: "conditional_may_net" }] } });
+      expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.01, sl: 1980, tp: 2050 }]);
+    },
+  );
 
   test.each([
     ["1 minute, near its level", 1, 2012, { status: "sent" }],
@@ -1795,6 +1824,7 @@ test.each(["1.23", "1.27"])(
   "an AI's order waits for its user once they have written anything that may be about it, under expert %s",
   async (ea) => {
     await start(ea);
+    await showHedging();
     const order = { symbol: "XAUUSD", condition: "price_above", side: "BUY", volume: 0.01, sl: 1980 };
     const thread = {};
     const ai = { kind: "ai", client: "mcp", name: "Uma" } as const;

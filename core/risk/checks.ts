@@ -7,15 +7,25 @@ import { NOISE } from "../analysis/round.ts";
 import { exact } from "../analysis/sum.ts";
 import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
+import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
 import { theCall } from "../call/call.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { TradeGuard } from "./guard.ts";
 import { fixed } from "./volume.ts";
 
-/** On a netting account a new order would change the open position, and take its stop and target away. */
-export const nettingProblems = async ({ broker }: TradeGuard): Promise<Reason[]> =>
-  (await broker.isNetting()) ? [because("netting_account")] : [];
+/**
+ * On a netting account a new order would change the open position, and take its stop and target away. Where the expert doesn't
+ * tell the kind, an order that has just filled may have shown it, though nobody has read its deal yet.
+ */
+export async function nettingProblems({ broker }: TradeGuard): Promise<Reason[]> {
+  let isNetting = await broker.isNetting();
+  if (broker.knownNetting() === undefined) {
+    await broker.getHistory(HISTORY_DAYS).catch(() => []);
+    isNetting = broker.knownNetting() === true;
+  }
+  return isNetting ? [because("netting_account")] : [];
+}
 
 /** What the expert's validation doesn't tell: it passes also while MT5 lets the expert send nothing. */
 export async function blockedWarnings({ broker }: TradeGuard): Promise<Reason[]> {

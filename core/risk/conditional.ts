@@ -3,7 +3,7 @@ import type { Reason } from "../../shared/refusals/wording.ts";
 import { NOISE } from "../analysis/round.ts";
 import type { EaCondGuard, EaCondParams } from "../bridge/records.ts";
 import { unitsPerUsd } from "../broker/usd-rates.ts";
-import { lotProblems, nettingProblems, notAllowed, symbolAllowed } from "./checks.ts";
+import { lotProblems, notAllowed, symbolAllowed } from "./checks.ts";
 import type { TradeGuard } from "./guard.ts";
 import { magicOfNewOrder } from "./magic.ts";
 import type { NewOrder } from "./previews/new-order.ts";
@@ -74,8 +74,8 @@ export async function condGuard(guard: TradeGuard): Promise<EaCondGuard> {
 
 /** What would refuse the order, no matter when its condition comes true. */
 export async function condProblems(guard: TradeGuard, symbol: string, volume: number): Promise<Reason[]> {
-  const netting = await nettingProblems(guard);
-  if (netting.length > 0) return netting;
+  // Asked each second for what waits, so no deals are read for it.
+  if (await guard.broker.isNetting()) return [because("netting_account")];
   const problems =
     volume > 0 && Number.isFinite(volume) ? lotProblems(guard.limits, volume) : [because("volume_not_positive")];
   if (!(await symbolAllowed(guard, symbol))) problems.push(notAllowed(guard.limits, symbol));

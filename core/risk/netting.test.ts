@@ -52,29 +52,24 @@ test("a position that has grown closes as the slip shows it, and one that was tu
   terminal.open({ ...buy, volume: 0.05 });
   await expect(press(whole, 0.07)).rejects.toThrow("held 0.07 lots at the preview and holds 0.12 now");
   terminal.open({ ...buy, side: "SELL", volume: 0.2 });
-  for (const preview of [part, last]) {
-    await expect(press(preview, 0.08)).rejects.toThrow("was a BUY at the preview and is a SELL now");
-  }
-  terminal.open({ ...buy, volume: 0.2 });
-  expect(terminal.account.positions.get(ticket)).toMatchObject({ type: "BUY", volume: 0.12 });
-  await press(whole, 0.12);
-  expect(terminal.account.positions.size).toBe(0);
+  for (const preview of [part, last]) await expect(press(preview, 0.08)).rejects.toThrow("position not found");
+  expect([...terminal.account.positions.values()]).toMatchObject([{ type: "SELL", volume: 0.08 }]);
 });
 
 test("a position that was turned round tells an AI its true commission, and no part of it as closed", async () => {
   const { guard, terminal } = await start({ commission: 3 });
   const preview = (ticket: number) => begin(callerNamed("mcp"), () => guard.previewClose(ticket));
-  const { ticket } = terminal.open({ ...buy, volume: 1 });
-  terminal.open({ ...buy, side: "SELL", volume: 2 });
+  const { ticket: first } = terminal.open({ ...buy, volume: 1 });
+  const { ticket } = terminal.open({ ...buy, side: "SELL", volume: 2 });
   expect((await preview(ticket)).why).toBeUndefined();
-  expect(await unclosed(guard, [ticket])).toEqual([ticket]);
+  expect(await unclosed(guard, [first])).toEqual([first]);
   terminal.close(ticket);
-  expect(await unclosed(guard, [ticket])).toEqual([]);
+  expect(await unclosed(guard, [first])).toEqual([]);
   expect(await preview(terminal.open({ ...buy, volume: 1 }).ticket)).toMatchObject({ commission: 6 });
 });
 
 test.each([
-  ["turned round", { ...buy, side: "SELL", volume: 0.05 }, "was a BUY at the preview and is a SELL now"],
+  ["turned round", { ...buy, side: "SELL", volume: 0.05 }, "position not found"],
   ["added to", { ...buy, volume: 0.08 }, "held 0.02 lots at the preview and holds 0.1 now"],
 ] as const)(
   "an AI's close, alone or of several, leaves open what was %s right after its preview",
@@ -82,9 +77,12 @@ test.each([
     const { guard, terminal } = await start({});
     const { ticket } = terminal.open(buy);
     await begin(callerNamed("mcp"), async () => {
-      const previews = [await guard.previewClose(ticket), await guard.previewCloseMany([ticket])];
+      const [one, several] = [await guard.previewClose(ticket), await guard.previewCloseMany([ticket])];
       terminal.open(order);
-      for (const { confirm_token } of previews) await expect(guard.confirm(confirm_token)).rejects.toThrow(why);
+      await expect(guard.confirm(one.confirm_token)).rejects.toThrow(why);
+      const all = guard.confirm(several.confirm_token);
+      if (order.side === "BUY") await expect(all).rejects.toThrow(why);
+      else expect((await all).result).toMatchObject({ sent: [], skipped: [{ ticket, reason: "gone" }] });
     });
     expect(terminal.account.positions.size).toBe(1);
   },
@@ -113,6 +111,18 @@ test("an expert that doesn't tell is known by a position that a second order has
   await guard.broker.getHistory(1);
   await expect(guard.confirm(last.confirm_token)).rejects.toThrow(/^this is a netting account/);
   await expect(open()).rejects.toThrow(/^this is a netting account/);
+});
+
+test("where the expert doesn't tell, an order whose fill shows a netting account holds back the next at once, also one that was held before", async () => {
+  const { guard, terminal } = await start({ ea: "1.25" });
+  terminal.open({ ...buy, sl: 2300, tp: 2400 });
+  terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", price: 2345, volume: 0.01, sl: 2300, tp: 2400 });
+  const order = () => begin(callerNamed("mcp"), () => guard.quickOpen(buy), { thread: {} });
+  await expect(order()).rejects.toThrow("doesn't tell whether this is a netting account");
+  terminal.setPrice("XAUUSD", 2344, 20);
+  await expect(order()).rejects.toThrow(/^this is a netting account/);
+  await expect(guard.previewOpen({ ...buy, side: "SELL" })).rejects.toThrow(/^this is a netting account/);
+  expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.03, sl: 2300, tp: 2400 }]);
 });
 
 test("where the expert doesn't tell, a preview warns of the position that it may change, and a click without one isn't sent", async () => {
@@ -269,13 +279,14 @@ test.each([
   terminal.setPrice("XAUUSD", price, 20);
   terminal.open({ ...order, sl: order.side === "SELL" ? 2370 : 2300 });
   const send = ({ confirm_token }: { confirm_token: string }) => guard.confirm(confirm_token);
-  const remade = "others have added to position";
+  const remade = order.side === "SELL" ? /^position .*not found/ : "others have added to position";
   await expect(send(rule)).rejects.toThrow(remade);
   for (const preview of [levelOfAi, ruleOfAi]) await expect(byAi(() => send(preview))).rejects.toThrow(remade);
   // The slip has shown its user what the position holds by now.
   if (order.side === "BUY") await send(level);
   else await expect(send(level)).rejects.toThrow(remade);
-  expect(terminal.sent).toBe(order.side === "BUY" ? 1 : 0);
+  expect([...terminal.account.positions.values()]).toMatchObject([{ sl: order.side === "BUY" ? 2310 : 2370 }]);
+  expect(terminal.expert.autos.size).toBe(0);
 });
 
 test("an AI brings no order near whose stop would loosen its user's on the whole position, or pass the limit there", async () => {

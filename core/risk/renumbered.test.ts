@@ -264,6 +264,18 @@ test("where a renumbered position can't be told for sure, its user hears that it
   await expect.poll(news, { timeout: 10_000 }).toEqual([{ code: "auto_stop_unmatched", facts: { tickets } }]);
 });
 
+test("an automatic stop ends with what a netting account turns round, even where it ends up as it was", async () => {
+  const { terminal, tickets, rules, news } = await start([0]);
+  await expect.poll(rules).toHaveLength(1);
+  Object.assign(terminal.account.options, { netting: true });
+  for (const side of ["SELL", "BUY"] as const) terminal.open({ symbol: "XAUUSD", side, volume: 0.2, sl: 0 });
+  const [{ ticket, ...left }] = terminal.account.positions.values();
+  expect(left).toMatchObject({ type: "BUY", volume: 0.1, price_open: 2000 });
+  expect(ticket).not.toBe(tickets[0]);
+  await expect.poll(news, { timeout: 10_000 }).toEqual([{ code: "auto_stop_unmatched", facts: { tickets } }]);
+  expect(rules()).toEqual([]);
+});
+
 test.each([
   ["stays with the one of several like it that has its target", [2050, 2060, 2070], [], true],
   ["isn't set again where nothing tells for sure which one had it", [0, 0, 0], [1991, 1992], false],

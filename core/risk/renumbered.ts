@@ -278,12 +278,16 @@ async function olderNames(
   return names;
 }
 
-/** Whether these deals of one position, the oldest first, have left this one. `older`: names that symbols had before. */
+/**
+ * Whether these deals of one position, the oldest first, have left this one. `older`: names that symbols had before. What an order
+ * has turned round gets another ticket, too, and is a new position: what was set for the old one has ended with it.
+ */
 function haveLeft(
   deals: readonly Deal[],
   { symbol, type, volume, price_open, time }: Position,
   older: ReadonlySet<string>,
 ): boolean {
+  if (deals.some(({ entry }) => entry === "INOUT")) return false;
   const entries = deals.filter((deal) => !isClosing(deal));
   if (entries[0]?.time !== time || Math.abs(lotsLeft(deals) - volume) > NOISE) return false;
   if (entries.some((deal) => (deal.symbol !== symbol && !older.has(deal.symbol)) || deal.type !== type)) return false;

@@ -188,6 +188,13 @@ export const AUTOMATION_REASONS = {
     en: "This order isn't sent, because after an AI had set it, trade plan #{number} was cancelled",
   }),
 
+  /** The expert doesn't tell the account's kind. */
+  conditional_may_net: wording<{ symbol: string }>({
+    ai: "the installed ZUV EA doesn't tell whether this is a netting account. If it is, this order would change an open {symbol} position and could remove its stop loss. So the app doesn't send it while one is open; an EA that keeps it while the app is closed would. Ask the user to install EA 1.27, which tells",
+    id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan bisa menghapus SL-nya. Jadi ZUV tidak mengirimnya selama posisi itu terbuka. Pasang EA 1.27 agar pasti.",
+    en: "The installed EA doesn't tell whether this is a netting account. If it is, this order would change an open {symbol} position and could remove its SL. So ZUV doesn't send it while one is open. Install EA 1.27 to be sure.",
+  }),
+
   // Found out later
   conditional_taken_back: wording({
     ai: "the EA did not answer when it was given this order. The order was taken back, and not sent",

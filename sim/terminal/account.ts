@@ -194,7 +194,10 @@ export class Account {
     return { position, deal };
   }
 
-  /** An order that adds to the position or turns it round replaces its levels; one that only lowers it leaves them. */
+  /**
+   * An order that adds to the position or turns it round replaces its levels; one that only lowers it leaves them. What it has
+   * turned round goes by its ticket from then on.
+   */
   #net(position: OpenPosition, fill: Fill, order: number, time: number): BookedDeal {
     const { side, volume, price, sl = 0, tp = 0, comment = "", reason = "CLIENT" } = fill;
     const closed = side === position.type ? 0 : Math.min(volume, position.volume);
@@ -204,8 +207,9 @@ export class Account {
       const paid = position.price_open * position.volume + price * opened;
       position.volume = lots(position.volume + opened);
       position.price_open = paid / position.volume;
-      Object.assign(position, { type: side, sl, tp });
-      this.positions.set(position.ticket, position);
+      const ticket = closed > 0 ? order : position.ticket;
+      Object.assign(position, { ticket, type: side, sl, tp });
+      this.positions.set(ticket, position);
     }
     const entry = closed === 0 ? "IN" : opened === 0 ? "OUT" : "INOUT";
     return this.#book(position, { order, type: side, entry, volume, price, ...result, comment, reason, time });

@@ -113,12 +113,15 @@ test("a netting account has one position a symbol, with the levels of the last o
   const { order: ticket } = await trade({ sl: 1.05, tp: 1.2 }, 1.1);
   const joined = await trade({}, 1.12);
   expect(await server.ask("positions")).toMatchObject([{ ticket, volume: 0.2, price_open: 1.11, sl: 0, tp: 0 }]);
-  await trade({ side: "SELL", volume: 0.3 }, 1.13);
-  expect(await server.ask("positions")).toMatchObject([{ ticket, type: "SELL", volume: 0.1, price_open: 1.13 }]);
+  // What turns the position round gives it its ticket, while the deals keep the first.
+  const { order: turned } = await trade({ side: "SELL", volume: 0.3 }, 1.13);
+  const left = { ticket: turned, type: "SELL", volume: 0.1, price_open: 1.13 };
+  expect(await server.ask("positions")).toMatchObject([left]);
   await trade({}, 1.13);
   expect(await server.ask("positions")).toEqual([]);
   const deals = await server.ask("history", { days: 1 });
   expect(deals[1]).toMatchObject({ order: joined.order, position_id: ticket });
+  expect(deals[3]).toMatchObject({ position_id: ticket });
   expect(deals.map(({ entry }: { entry: string }) => entry)).toEqual(["IN", "IN", "INOUT", "OUT"]);
   expect((await server.ask("account")).balance).toBe(10_400);
 });

@@ -23,7 +23,7 @@ import type { SymbolInfo } from "../../bridge/records.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { unitsPerUsd } from "../../broker/usd-rates.ts";
 import { author, byAi, callerNamed, clientName, theCall } from "../../call/call.ts";
-import { limitsLeftWarnings, nearProblems, spreadProblems, untoldWarnings } from "../../risk/checks.ts";
+import { limitsLeftWarnings, nearProblems, spreadProblems } from "../../risk/checks.ts";
 import { costlyWarnings } from "../../risk/costly.ts";
 import { opening } from "../../risk/declined.ts";
 import { refuseStray } from "../../risk/distances.ts";
@@ -344,7 +344,8 @@ export const conditionalTools = [
         ...oppositeWarnings(guard, { type: waits, side: order.side }, symbol, held),
         ...reopens({ symbol, side: order.side }, ended),
       ];
-      warnings.push(...standsBeside, ...(await untoldWarnings(guard, symbol)));
+      warnings.push(...standsBeside);
+      if (broker.knownNetting() === undefined) warnings.push(because("conditional_may_net", { symbol }));
 
       if (tf && !onClose) throw unfit("timeframe goes with close_above / close_below: this condition watches the bid");
       const candles = onClose ? await broker.getCandles(symbol, timeframe, 2) : [];
