@@ -48,7 +48,6 @@ export function claimsDeed(answer: string, hasLooked: boolean): boolean {
   return OWN_DEED.test(said) || (!hasLooked && DEED.test(said));
 }
 
-const LONGEST_YES = 300;
 /** Who wants to hear something, greets or thanks counts on no deed. */
 const ONLY_TALKS = new RegExp(
   "^(?:(?:tolong|coba|please|can you|bisa|ok|oke|and|dan|terus|lalu|jadi|so|hm+)\\W+)*(?:" +
@@ -56,10 +55,21 @@ const ONLY_TALKS = new RegExp(
     "apa|apakah|berapa|gimana|bagaimana|kapan|siapa|kenapa|mengapa|jelaskan|lihat|cek|tampilkan|sebutkan|cerita(?:kan)?|" +
     "anali[sz](?:a|is)|baca(?:kan)?|terima ?kasih|makasih|halo|hai|selamat)\\b|\\b(?:berapa|gimana|bagaimana|apa|kapan|kenapa)\\W*$",
 );
+const REQUEST = /^\W*(?:(?:ok|oke|and|dan|so|jadi)\W+)*(?:(?:can|could|will|would) you|please|tolong|bisa|boleh)\b/;
 
-/** "Okay" to "make it half": whoever reads no more than that takes it for done. */
-export const isBareYes = (answer: string, asked: string): boolean =>
-  answer.length <= LONGEST_YES && !/\?\W*$/.test(answer) && !ONLY_TALKS.test(spelled(asked).trim());
+/** Whether its user wants something done, in any sentence: "how is my gold? close it". */
+export const wantsDeed = (asked: string): boolean =>
+  asked
+    .split(/(?<=[.;!?])\s+|\n/)
+    .map((sentence) => spelled(sentence).trim())
+    .some((one) => one !== "" && !ONLY_TALKS.test(one) && (!one.endsWith("?") || REQUEST.test(one)));
+
+const LONGEST_YES = 800;
+const COURTESY = /\b(?:anything|something) else\b[^?]*\?\W*$|\bada (?:lagi|yang lain)\b[^?]*\?\W*$/i;
+
+/** "Okay" to "make it half": whoever reads no more than that takes it for done. What asks back is none. */
+export const isBareYes = (answer: string): boolean =>
+  answer.length <= LONGEST_YES && !/\?\W*$/.test(answer.replace(COURTESY, ""));
 
 /** "I've cancelled it", "it is off now"; no "I've scheduled it, and it can be cancelled at any time". */
 const ENDED = new RegExp(

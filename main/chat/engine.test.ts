@@ -747,6 +747,8 @@ test("who reads a bare yes to what they want done learns that it has done nothin
   };
   expect(await told("make the gold order half", "Okay.")).toBe(NOTHING);
   expect(await told("jangan sampai lewat tengah malam ordernya", "Siap, akan saya perhatikan.")).toBe(NOTHING);
+  expect(await told("how is my gold? close it", "It was down 0.20 USD. It is closed.")).toBe(NOTHING);
+  expect(await told("could you close my gold?", "Your gold is closed. Anything else?")).toBe(NOTHING);
   expect(await told("make it half", "Which of the two?")).toBe(false);
   expect(await told("berapa saldo saya", "10.000 USD.")).toBe(false);
   expect(await told("Thanks a lot!", "You're welcome.")).toBe(false);

@@ -32,7 +32,7 @@ import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { Arranged } from "./arranged.ts";
-import { claimedEnds, claimsDeed, isBareYes } from "./claims.ts";
+import { claimedEnds, claimsDeed, isBareYes, wantsDeed } from "./claims.ts";
 import {
   type ChatContext,
   changedWishesNote,
@@ -282,8 +282,8 @@ export class ChatTurn {
     // What was prepared or changed tells of itself, and asked for again it would come twice.
     const held = ended && inWords ? arranged.heedClaim(this.#conv, since, ended, key) : [];
     const asked = this.#written.at(-1) ?? "";
-    const isOpen = !this.#hasHeld && held.length === 0 && !asked.trimEnd().endsWith("?");
-    const isYes = isOpen && inWords && isBareYes(said.trim(), asked);
+    const isOpen = !this.#hasHeld && held.length === 0 && wantsDeed(asked);
+    const isYes = isOpen && inWords && isBareYes(said.trim());
     const hasLooked = answer.some(({ kind }) => kind === "tool");
     // "Both are off" may stand behind the end of one.
     const hasEnded = answer.some((item) => item.kind === "tool" && item.name === "cancel_automation");
