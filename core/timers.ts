@@ -17,6 +17,7 @@ import { lookForOthers } from "./risk/others-entries.ts";
 import { lookForOwedStops } from "./risk/overdue-stops.ts";
 import { lookForStuckStops } from "./risk/stuck-stops.ts";
 import type { Runtime } from "./runtime.ts";
+import { syncWrites } from "./store/db.ts";
 import { WATCH_CARDS_MS, WATCH_DESK_MS } from "./watch/desk.ts";
 
 interface Repeated {
@@ -49,6 +50,7 @@ const REPEATED: readonly Repeated[] = [
     everyMs: (rt) => rt.hooks.automationMs ?? 1000,
     run: (rt) => runAutomations(rt, Date.now()),
   },
+  { name: "writes that aren't on the disk yet", everyMs: () => 1000, run: syncWrites },
   {
     name: "cut orders whose terminal is away",
     // One that is open comes back sooner after the program's start.

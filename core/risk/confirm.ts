@@ -8,6 +8,7 @@ import type { TradeReply } from "../bridge/records.ts";
 import { isOfLine } from "../broker/line.ts";
 import { byAi, sleptSince, talkOf, theCall } from "../call/call.ts";
 import { stillCount } from "../steady-clock.ts";
+import { syncWrites } from "../store/db.ts";
 import { noteRuleChange, setsRemovedRule } from "./auto-stops.ts";
 import { beyondDayProblems } from "./beyond-day.ts";
 import { type Bundle, ordersOf } from "./bundles/bundle.ts";
@@ -264,6 +265,8 @@ function announce(guard: TradeGuard, preview: StoredPreview): Reason[] {
   const row = { ...previewRow(preview), account: preview.account ?? guard.opts.accountKey };
   try {
     guard.audit.outgoing.note({ ...row, lone: !theCall().noted });
+    // Its way to the broker takes longer than the disk does.
+    void syncWrites().catch((error) => guard.opts.log?.("the log isn't on the disk yet:", errorText(error)));
     return [];
   } catch (error) {
     return [because("log_unwritten", { cause: errorText(error) })];

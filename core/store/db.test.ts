@@ -14,7 +14,18 @@ import Database from "better-sqlite3";
 import { build } from "vite";
 import { afterEach, expect, test } from "vitest";
 import { freshFolder } from "../../test/fresh-folder.ts";
-import { claimLegacyRows, closeDb, type Db, damagedFile, dbInfo, hasColumn, openDb, sql, tx } from "./db.ts";
+import {
+  claimLegacyRows,
+  closeDb,
+  type Db,
+  damagedFile,
+  dbInfo,
+  hasColumn,
+  openDb,
+  sql,
+  syncWrites,
+  tx,
+} from "./db.ts";
 import { Journal } from "./journal.ts";
 import { lookForDamage } from "./look-for-damage.ts";
 
@@ -232,4 +243,12 @@ test("a process killed while it writes loses no committed row, and the next one 
   } finally {
     rmSync(outDir, { recursive: true, force: true });
   }
+});
+
+test("what was written is brought to the disk once, and only where something was", async () => {
+  const [first, second] = [open(newFile()), open(newFile())];
+  for (const db of [first, second]) db.exec("CREATE TABLE notes (text)");
+  await syncWrites();
+  sql(first, "INSERT INTO notes VALUES ('a')").run();
+  expect([await syncWrites(), await syncWrites()]).toEqual([1, 0]);
 });

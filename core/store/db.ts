@@ -1,4 +1,5 @@
 import { chmodSync, mkdirSync, statSync } from "node:fs";
+import { open as openFile } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import Database from "better-sqlite3";
 import { DamagedFile } from "../damaged-file.ts";
@@ -227,6 +228,33 @@ export function tx<T>(db: Db, fn: () => T): T {
   } finally {
     depths.set(db, depth);
   }
+}
+
+/** The changes of each connection that are known to be on the disk. */
+const synced = new WeakMap<Db, number>();
+
+/**
+ * Brings to the disk what was written, without anybody waiting for it: a cut of power takes no more with it than the last
+ * moment. Answers how many files had anything new.
+ */
+export async function syncWrites(): Promise<number> {
+  const changed = [...entries].flatMap(([file, { handle }]) => {
+    const { count = 0 } = sql<{ count: number }>(handle, "SELECT total_changes() AS count").get() ?? {};
+    return count === synced.get(handle) ? [] : { log: `${file}-wal`, handle, count };
+  });
+  await Promise.all(
+    changed.map(async ({ log, handle, count }) => {
+      // SQLite takes no locks on this file, so closing another handle of it loses none. Without one, it syncs by itself.
+      const open = await openFile(log, "r+").catch(() => undefined);
+      try {
+        await open?.datasync();
+      } finally {
+        await open?.close();
+      }
+      synced.set(handle, count);
+    }),
+  );
+  return changed.length;
 }
 
 /**

@@ -164,6 +164,7 @@ describe("what an AI changes can be put back, and only that", () => {
       heirs: [],
       later: [],
       rewatched: true,
+      waits: false,
       failed: [],
     });
     expect(journal()).toEqual(["mine, noon", "mine, morning"]);
@@ -291,7 +292,10 @@ describe("what an AI changes can be put back, and only that", () => {
     const kept = await set("Look at silver", daily);
     const { task_id: opened } = await call("open_team_case", { symbol: "XAUUSD", request: "buy", ...daily });
     const waiting = () => ["pending", "paused"].flatMap((status) => core.rt.automations.list("task", { status }));
-    const told = () => waiting().map(({ id, status, due_at, created_by }) => [id, status, due_at, created_by]);
+    const told = () =>
+      waiting()
+        .map(({ id, status, due_at, created_by }) => [id, status, due_at, created_by])
+        .sort(([a], [b]) => Number(a) - Number(b));
     const before = told();
 
     await asAi(() => call("schedule_task", { prompt: "Buy 0.02 gold now", in_minutes: 1 }));
@@ -302,8 +306,10 @@ describe("what an AI changes can be put back, and only that", () => {
     expect(waiting()).toHaveLength(4);
     await call("update_task", { id: kept, paused: true });
 
-    expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1 });
-    expect(told().filter(([id]) => id !== kept)).toEqual(before.filter(([id]) => id !== kept));
+    expect(await actions.undoAi()).toMatchObject({ parts: ["tasks"], data: 4, kept: 1, waits: true });
+    // Its user may have wanted that order to be cancelled, and now only their chart back.
+    const asBefore = before.map((row) => (row[0] === opened ? row.with(1, "paused") : row));
+    expect(told().filter(([id]) => id !== kept)).toEqual(asBefore.filter(([id]) => id !== kept));
     expect(core.rt.automations.get(kept)).toMatchObject({ status: "paused", data: { schedule: later } });
   });
 
@@ -313,7 +319,8 @@ describe("what an AI changes can be put back, and only that", () => {
     const set = async (at_wib: string): Promise<number> =>
       (await call("schedule_task", { prompt: "Buy 0.05 gold", at_wib, repeat: "daily" })).id;
     const [early, late] = [await set("09:00"), await set("21:00")];
-    const waiting = () => core.rt.automations.list("task", { status: "pending" }).map(({ id }) => id);
+    const waiting = () =>
+      ["pending", "paused"].flatMap((status) => core.rt.automations.list("task", { status }).map(({ id }) => id));
     await asAi(() => call("cancel_automation", { id: late }));
     await actions.undoAi();
     expect(waiting().sort()).toEqual([early, late]);
@@ -345,7 +352,8 @@ describe("what an AI changes can be put back, and only that", () => {
     await core.terminal();
     const call = await tools();
     const daily = { prompt: "Sell 0.01 gold", at_wib: "08:30", repeat: "daily" };
-    const waiting = () => core.rt.automations.list("task", { status: "pending" }).map(({ id }) => id);
+    const waiting = () =>
+      ["pending", "paused"].flatMap((status) => core.rt.automations.list("task", { status }).map(({ id }) => id));
     const { id } = await call("schedule_task", daily);
     await asAi(() => call("cancel_automation", { id }));
     const again = () => asAi(() => call("schedule_task", daily), "chat");
@@ -397,7 +405,6 @@ describe("what an AI changes can be put back, and only that", () => {
     watches.setCorrections(running.id, ["No Fridays."]);
     watches.rounds.skip(running.id, "quiet", Date.now());
     watches.rounds.begin(running.id, Date.now());
-    const before = watches.list(ACCOUNT);
 
     await asAi(() => call("switch_watch", { name: "on", enabled: false }));
     await asAi(() => call("delete_watch", { name: "on" }));
@@ -413,7 +420,8 @@ describe("what an AI changes can be put back, and only that", () => {
       ["mine", "Wait."],
       ["on", running.config.brief],
     ]);
-    expect(now[2]).toEqual({ ...before[2], next_at: expect.any(String) });
+    const config = { ...running.config, entry: "ask" };
+    expect(now[2]).toMatchObject({ id: running.id, enabled: true, config, corrections: ["No Fridays."] });
     // A round that was running can't go on, and would keep the next from beginning.
     expect(watches.rounds.of(running.id, 9)).toMatchObject([{ status: "skipped" }]);
   });
@@ -726,6 +734,7 @@ describe("what an AI changes can be put back, and only that", () => {
       heirs: [],
       later: [],
       rewatched: false,
+      waits: false,
       failed: [],
     };
     const report = { ...nothing, settings: ["theme"], chart: true, trades: 1 };

@@ -8,6 +8,7 @@ import type { AlertTrigger } from "../../core/tools/chart/alert-triggers.ts";
 import { eaAlertText } from "../../shared/alert-kinds.ts";
 import { errorText } from "../../shared/error-text.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { entryNow } from "../../shared/watch.ts";
 import { Changes, type OfAll, type PutBack, same } from "./undo-changes.ts";
 
 const STORES = ["drawings", "journal", "watchlists", "scripts", "routines", "watches"] as const;
@@ -56,6 +57,17 @@ export class AccountChanges {
   get size(): number {
     const rows = STORES.reduce((sum, store) => sum + this.#rows[store].size, 0);
     return rows + this.#tasks.size + this.#setAlerts.length + this.#deletedAlerts.length;
+  }
+
+  /** What the AI has changed. */
+  get parts(): DataPart[] {
+    const alerts = this.#setAlerts.length + this.#deletedAlerts.length;
+    const tasks = [...this.#tasks.before, ...this.#tasks.after].some((task) => !isOfRoutine(task));
+    return [
+      ...STORES.filter((store) => this.#rows[store].size > 0),
+      ...(alerts > 0 ? (["alerts"] as const) : []),
+      ...(tasks ? (["tasks"] as const) : []),
+    ];
   }
 
   /** Whether some of it is this account's own: all accounts share the scripts and the routines. */
@@ -112,7 +124,7 @@ export class AccountChanges {
   /** What anybody changed after the AI stays as it is. `triggers`: the window's alerts that go on. */
   async putBack(tell: (part: DataPart) => void, triggers: () => Promise<AlertTrigger[]>): Promise<PutBack> {
     const watched = await this.#keepWatched(triggers);
-    const back = { done: 0, kept: 0 };
+    const back = { done: 0, kept: 0, waits: false };
     const heirs: string[] = [];
     const tasks = waitingTasks(this.#core);
     const stay: Partial<Record<DataStore, string[]>> = { ...watched, routines: this.#keepScheduled(tasks) };
@@ -125,7 +137,10 @@ export class AccountChanges {
       const kept = changes.unlikeBefore(this.#core[store].snapshot(this.#account));
       if (store === "routines") keptRoutines = kept;
       if (restored > 0) tell(store);
-      if (store === "watches") this.#core.hooks.onWatchesChanged();
+      if (store === "watches") {
+        back.waits = this.#askFirst(changes.before);
+        this.#core.hooks.onWatchesChanged();
+      }
       back.done += restored;
       back.kept += kept.length;
       heirs.push(...changes.clear());
@@ -133,11 +148,24 @@ export class AccountChanges {
     const scheduled = this.#putBackTasks(tasks, keptRoutines, tell);
     back.done += scheduled.done;
     back.kept += scheduled.kept;
+    back.waits ||= scheduled.waits;
     heirs.push(...scheduled.heirs);
     const alerts = await this.#putBackAlerts();
     if (alerts.done > 0) tell("alerts");
     const { later, rewatched } = alerts;
-    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later, rewatched, heirs };
+    const { waits } = back;
+    return { done: back.done + alerts.done, kept: back.kept + alerts.kept, later, rewatched, waits, heirs };
+  }
+
+  /** Whoever wants their chart back may have had the AI switch these watches off. Answers whether there are any. */
+  #askFirst(before: readonly StoredRow[]): boolean {
+    const { watches } = this.#core;
+    const back = before.flatMap(({ id, updated_at }) => {
+      const watch = watches.get(Number(id));
+      return watch?.enabled && watch.updated_at === updated_at && entryNow(watch) !== "ask" ? watch : [];
+    });
+    for (const watch of back) watches.askFirst(watch, Date.now());
+    return back.length > 0;
   }
 
   /** Without the line or the script that the AI has made, somebody's alert on it would never fire: that stays, too. */
@@ -184,7 +212,7 @@ export class AccountChanges {
     const [before, after] = [changes.before, changes.after].map((tasks) =>
       tasks.filter(({ of }) => !keptRoutines.includes(String(of))),
     );
-    const { back, twins } = restoreTasks(this.#core, before, after, now);
+    const { back, twins, waits } = restoreTasks(this.#core, before, after, now);
     for (const task of back) tell(isOfRoutine(task) ? "routines" : "tasks");
     // Whether a routine stays is told with the routine itself.
     const own = [...before, ...after].filter((task) => !isOfRoutine(task)).map(({ id }) => String(id));
@@ -199,7 +227,7 @@ export class AccountChanges {
         others.#tasks.note([task], []);
         heirs.push(ai);
       }
-    return { done: back.length, kept, heirs };
+    return { done: back.length, kept, heirs, waits };
   }
 
   #noteAlerts(before: readonly MadeAlert[], after: readonly MadeAlert[]): void {

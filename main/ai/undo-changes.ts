@@ -8,6 +8,8 @@ export interface PutBack {
   later?: readonly string[];
   /** Alerts wait for a price again that nobody has watched meanwhile. */
   rewatched?: boolean;
+  /** What can open positions came back paused, or asks first. */
+  waits?: boolean;
   /** The AIs that have changed the same since: what was there before now comes back with the undo of theirs. */
   heirs?: readonly string[];
 }

@@ -54,6 +54,8 @@ export interface UndoReport extends OrdersLeft {
   later: string[];
   /** Alerts wait for a price again that nobody has watched meanwhile. */
   rewatched: boolean;
+  /** What can open positions came back paused, or asks first. */
+  waits: boolean;
   /** Why the rest could not be put back. It waits for the next undo. */
   failed: string[];
 }
@@ -128,6 +130,16 @@ const ownChanges = z.object({ was: undoable, left: undoable });
 
 const changed = ({ settings, appAlerts, accounts, chart }: Work): boolean =>
   settings.size > 0 || appAlerts.size > 0 || chart.length > 0 || [...accounts.values()].some(({ size }) => size);
+
+/** What a press would put back, as `putBackText` takes it. */
+const whatOf = ({ settings, appAlerts, accounts, chart }: Work): string[] => [
+  ...new Set([
+    ...(chart.length > 0 ? ["chart"] : []),
+    ...settings.before.map(([name]) => name),
+    ...(appAlerts.size > 0 ? ["alerts"] : []),
+    ...[...accounts.values()].flatMap(({ parts }) => parts),
+  ]),
+];
 
 /** What a press would put back of an AI whose latest work this is. */
 const standing = (work: Work): Work => (work.before && !changed(work) ? work.before : work);
@@ -298,11 +310,11 @@ export class AiUndo {
   }
 
   /** Whose work can still be put back, the latest last: for a page that has just loaded, and offers none yet. */
-  offers(): { by: UiSource; session?: string; label: string; accounts: string[] }[] {
+  offers(): { by: UiSource; session?: string; label: string; accounts: string[]; what: string[] }[] {
     const open = [...this.#works.values()].map(standing).filter((work) => !work.over && changed(work));
     return open.map((work) => {
       const { source: by, session, client } = work;
-      return { by, session, label: this.#hooks.nameOf(by, client), accounts: accountsOf(work) };
+      return { by, session, label: this.#hooks.nameOf(by, client), accounts: accountsOf(work), what: whatOf(work) };
     });
   }
 
@@ -327,6 +339,7 @@ export class AiUndo {
     const heirs = new Set<string>();
     let kept = 0;
     let rewatched = false;
+    let waits = false;
     const parts = new Set<DataPart>();
     /** What went back on each account, or will. */
     const backOn = new Map(accountsOf(work).map((account) => [account, new Set<DataPart>()]));
@@ -341,6 +354,7 @@ export class AiUndo {
         kept += back.kept;
         later.push(...(back.later ?? []));
         rewatched ||= back.rewatched === true;
+        waits ||= back.waits === true;
         // Of what is all as it was before, the user misses nothing.
         if (back.kept > 0) for (const ai of back.heirs ?? []) heirs.add(ai);
         return back.done;
@@ -386,7 +400,7 @@ export class AiUndo {
     const hasBack = (account: string) => backOn.get(account)?.size || (chart && withCharts.includes(account));
     const on = [...backOn.keys()].filter(hasBack);
     const back = { settings: settings.done, chart, data, parts: [...parts], accounts: on, talks: [...work.talks] };
-    return { ...back, ...left, kept, heirs: [...heirs], later, rewatched, failed };
+    return { ...back, ...left, kept, heirs: [...heirs], later, rewatched, waits, failed };
   }
 
   /** Whoever opens an account later that isn't on the screen now reads among its events why something is gone, or back. */

@@ -618,7 +618,7 @@ test("what is written or answered on one account holds nothing of another's, unl
 
 const putBack = () => ({
   ...{ talks: [conv], chart: true, data: 2, trades: 0, waiting: 0, running: 0, kept: 0 },
-  ...{ heirs: [], later: [], accounts: [], failed: [], rewatched: false, settings: ["theme"] },
+  ...{ heirs: [], later: [], accounts: [], failed: [], rewatched: false, waits: false, settings: ["theme"] },
   parts: ["alerts", "drawings"] as const satisfies string[],
 });
 

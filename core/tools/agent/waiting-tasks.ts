@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
+import { mayEnter } from "../../../shared/takes-back.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote, tellLeftOut } from "../../automation/outcome.ts";
 import type { AutomationOf, ScheduledTask } from "../../automation/records.ts";
@@ -64,7 +65,7 @@ export function restoreTasks(
   before: readonly WaitingTask[],
   after: readonly WaitingTask[],
   now: readonly WaitingTask[],
-): { back: WaitingTask[]; twins: { task: WaitingTask; twin: number }[] } {
+): { back: WaitingTask[]; twins: { task: WaitingTask; twin: number }[]; waits: boolean } {
   const { automations, routines } = rt;
   const find = (tasks: readonly WaitingTask[], id: number) => tasks.find((task) => task.id === id);
   const isLeft = ({ id }: WaitingTask) => isDeepStrictEqual(find(now, id), find(after, id));
@@ -76,6 +77,7 @@ export function restoreTasks(
     if (row && automations.cancel(id)) stopStarted(rt, row);
   }
   const twins: { task: WaitingTask; twin: number }[] = [];
+  let waits = false;
   const back = before.filter(isLeft).filter((task) => {
     const { id, of, at, data, status, created_by, client } = task;
     const row = automations.get(id);
@@ -93,7 +95,10 @@ export function restoreTasks(
     const now = { ...NOT_FORCED, ended_at: undefined, put_back: true } as const;
     const written = { ...row.data, ...data, ...now };
     const isPast = at !== undefined && status === "pending" && due <= Date.now();
-    automations.patch(id, isPast ? missed(written, due) : { status, due, data: written });
+    // Whoever wants their chart back may have had the AI cancel this order for good.
+    const isHeld = status === "pending" && !isPast && (data.team !== undefined || mayEnter(data.prompt));
+    waits ||= isHeld;
+    automations.patch(id, isPast ? missed(written, due) : { status: isHeld ? "paused" : status, due, data: written });
     automations.setMaker(id, created_by, client);
     if (isPast) {
       tellLeftOut(rt, id);
@@ -102,5 +107,5 @@ export function restoreTasks(
     }
     return true;
   });
-  return { back: [...added, ...back], twins };
+  return { back: [...added, ...back], twins, waits };
 }

@@ -537,6 +537,7 @@ export const mainAi = {
     "This answer itself has prepared and changed nothing.",
   "Perubahan {ai} dikembalikan: {what}": "Changes by {ai} put back: {what}",
   "Perubahan {ai} di akun {account} dikembalikan: {what}": "Changes by {ai} on account {account} put back: {what}",
+  "Yang bisa membuka posisi kini menunggu Anda di Otomasi": "What can open positions waits for you in Automation now",
   "Harga yang tercapai sebelum alertnya kembali tidak diberitahukan":
     "You aren't told of prices that were reached before the alerts were back",
   "Kembalikan di akun {account}": "Put back on account {account}",
@@ -552,6 +553,7 @@ export const mainAi = {
     "Changed again since or in use elsewhere, so left as now: {n}",
   "{ai} berhenti": "{ai} stopped",
   "Tidak dilakukan: {what}": "Not done: {what}",
+  "Yang diubah {ai} masih bisa dikembalikan: {what}.": "What {ai} changed can still be put back: {what}.",
   "Yang diubah {ai} masih bisa dikembalikan.": "What {ai} changed can still be put back.",
   "Yang sudah dikerjakannya tetap ada.": "What it has already done stays.",
   "Programnya sendiri masih jalan: hentikan di sana.": "Its own program still runs: stop it there.",

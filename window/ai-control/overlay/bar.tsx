@@ -41,6 +41,7 @@ async function putBack(
       (account
         ? t("Perubahan {ai} di akun {account} dikembalikan: {what}", { ai, account, what })
         : t("Perubahan {ai} dikembalikan: {what}", { ai, what })),
+    report.waits === true && t("Yang bisa membuka posisi kini menunggu Anda di Otomasi"),
     report.rewatched === true && t("Harga yang tercapai sebelum alertnya kembali tidak diberitahukan"),
     Array.isArray(later) &&
       later.length > 0 &&
@@ -185,8 +186,30 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
   );
 }
 
+const OFFERS_MS = 3000;
+
+/** What a press would put back by now. Whoever comes back after days has forgotten it. */
+function useUndoable({ by, session }: StoppedAi): string {
+  const [what, setWhat] = useState("");
+  useEffect(() => {
+    const look = async () => {
+      const answer = await windowApi.tool("ui:undo-offers").catch(failed);
+      if (!answer.ok) return;
+      const own = (answer.data as (Worker & { what: string[] })[]).find(
+        (one) => one.by === by && one.session === session,
+      );
+      setWhat(putBackText(own?.what ?? []));
+    };
+    void look();
+    const timer = setInterval(look, OFFERS_MS);
+    return () => clearInterval(timer);
+  }, [by, session]);
+  return what;
+}
+
 /** The chat has ended. Any other AI is a program of its own, which can only be kept off the screen and the data. */
-function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
+function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean, what: string): string {
+  if (goesOn && what) return t("Yang diubah {ai} masih bisa dikembalikan: {what}.", { ai, what });
   if (goesOn) return t("Yang diubah {ai} masih bisa dikembalikan.", { ai });
   if (by === "chat") return t("Yang sudah dikerjakannya tetap ada.");
   return isPaused
@@ -198,13 +221,14 @@ function stoppedText({ ai, by, goesOn }: StoppedAi, isPaused: boolean): string {
 export function StoppedAiBar({ stopped, steady }: { stopped: StoppedAi; steady: boolean }) {
   const { ai, by, session, accounts, goesOn, untouched, result, unfinished } = stopped;
   const isPaused = Boolean(useApp().status?.aiPause);
+  const what = useUndoable(stopped);
   return (
     // This bar appears under the pointer that has just pressed the stop.
     <WorkBar className="ai-bar" tone="waiting" data-ai-overlay {...SINGLE_PRESS}>
       <b>
         <WorkDot /> {goesOn ? ai : t("{ai} berhenti", { ai })}
       </b>
-      <p aria-live="polite">{unfinished ?? result ?? stoppedText(stopped, isPaused)}</p>
+      <p aria-live="polite">{unfinished ?? result ?? stoppedText(stopped, isPaused, what)}</p>
       {result === undefined && !untouched && (
         <UndoButton
           worker={{ by, session, label: ai, accounts }}
