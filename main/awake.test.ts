@@ -36,9 +36,9 @@ test("the computer stays awake while an expert moves a position's stop, though n
 
 test("a quit is told which conditional orders the experts keep, and which only this program watches", async () => {
   const core = await startCore();
-  for (const runner of ["ea", undefined, undefined] as const)
-    core.rt.automations.add("conditional", "Demo:1", { runner } as ConditionalOrder, "user", Date.now() + 60_000);
-  expect(waitingAutomations(core.rt)).toEqual({ ...NOTHING_WAITS, inExperts: 1, watchedHere: 2 });
+  for (const kept of [{ runner: "ea" }, { runner: "ea", ea_sends: false }, {}, {}] as const)
+    core.rt.automations.add("conditional", "Demo:1", kept as ConditionalOrder, "user", Date.now() + 60_000);
+  expect(waitingAutomations(core.rt)).toEqual({ ...NOTHING_WAITS, inExperts: 2, unsent: 1, watchedHere: 2 });
   await core.stop();
 });
 

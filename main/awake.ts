@@ -1,7 +1,7 @@
 import { armedAccounts } from "../core/accounts/armed.ts";
 import { spokenName } from "../core/accounts/book.ts";
 import { sum } from "../core/analysis/sum.ts";
-import { stillToRemove } from "../core/automation/ea-told.ts";
+import { isArmed, stillToRemove } from "../core/automation/ea-told.ts";
 import { asProgram } from "../core/call/call.ts";
 import type { Runtime } from "../core/runtime.ts";
 import { keepAwake } from "../desktop/power.ts";
@@ -22,6 +22,8 @@ export interface Waiting {
   watchedHere: number;
   /** Those that the experts keep, and send by themselves. */
   inExperts: number;
+  /** Those of them that end unsent if their conditions come true: AI orders are paused, or simulated. */
+  unsent: number;
   /** Those of them that go against what their user has written since, of which their experts haven't heard. */
   unheard: number;
   /** The cancelled ones of which their experts must still hear. */
@@ -33,6 +35,7 @@ export const NOTHING_WAITS: Waiting = {
   plans: 0,
   watchedHere: 0,
   inExperts: 0,
+  unsent: 0,
   unheard: 0,
   removals: 0,
   strayed: [],
@@ -57,11 +60,12 @@ function strayedFrom(rt: Runtime, account: string): Strayed | undefined {
 export function waitingAutomations(rt: Runtime | undefined): Waiting {
   if (!rt) return NOTHING_WAITS;
   const orders = rt.automations.list("conditional", { status: "pending" });
-  const inExperts = orders.filter(({ data }) => data.runner === "ea").length;
+  const inExperts = orders.filter(({ data }) => data.runner === "ea");
   return {
     plans: rt.automations.list("task", { status: "pending" }).length + rt.watches.switchedOn().length,
-    watchedHere: orders.length - inExperts,
-    inExperts,
+    watchedHere: orders.length - inExperts.length,
+    inExperts: inExperts.length,
+    unsent: inExperts.filter((row) => !isArmed(row)).length,
     unheard: sum(
       asProgram(() => armedAccounts(rt)),
       ({ under_old_wishes = 0 }) => under_old_wishes,

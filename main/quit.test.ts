@@ -169,6 +169,11 @@ test.each([
     /^2 order .* dijaga EA tetap .*\n\n1 di antaranya mungkin bertentangan/,
   ],
   [
+    "which of the experts' orders a pause holds",
+    { inExperts: 3, unsent: 2 },
+    /^2 order .* dijaga EA tidak dikirim selama order AI dijeda.*\n\n1 order .* dijaga EA tetap berjalan/,
+  ],
+  [
     "what stays off on an account that MT5 has left",
     { strayed: [{ label: "101", stops: 1, targets: 0, alerts: 2 }] },
     /^Di akun 101: stop otomatis yang tidak berjalan 1, alert EA .* 2\. Kalau ZUV tertutup saat MT5 kembali/,

@@ -50,7 +50,9 @@ function strayedText({ label, stops, targets, alerts }: Strayed): string {
 }
 
 /** What becomes of all that waits, and how to put the window away instead. */
-function afterQuit({ plans, watchedHere, inExperts, unheard, removals, strayed }: Waiting, closable: boolean): string {
+function afterQuit(waiting: Waiting, closable: boolean): string {
+  const { plans, watchedHere, inExperts, unsent, unheard, removals, strayed } = waiting;
+  const sent = inExperts - unsent;
   const parts = [
     removals > 0 &&
       t(
@@ -61,7 +63,12 @@ function afterQuit({ plans, watchedHere, inExperts, unheard, removals, strayed }
       t("{n} order bersyarat yang dijaga ZUV tidak dikirim selama ZUV tertutup, juga bila syaratnya terpenuhi.", {
         n: watchedHere,
       }),
-    inExperts > 0 && t("{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.", { n: inExperts }),
+    unsent > 0 &&
+      t(
+        "{n} order bersyarat yang dijaga EA tidak dikirim selama order AI dijeda atau mode simulasi. Yang terpicu selama itu habis terpakai.",
+        { n: unsent },
+      ),
+    sent > 0 && t("{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.", { n: sent }),
     unheard > 0 &&
       t(
         "{n} di antaranya mungkin bertentangan dengan yang Anda tulis sesudahnya. ZUV baru menariknya bila terbuka saat MT5 itu tersambung lagi, dan order itu bisa terkirim sebelumnya.",

@@ -326,6 +326,21 @@ describe("how much may I risk", () => {
     expect(await at(4846)).toContain("Harga perlu turun 10,00 ke 4.836,00 agar semua posisi impas.");
   });
 
+  test("what is left of a hedge takes its margin, also while another symbol is open", async () => {
+    const terminal = await core.terminal({ login: 18 });
+    onTestFinished(() => terminal.stop());
+    terminal.setPrice("XAUUSD", 4000, 20);
+    terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.2 });
+    const { ticket } = terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.19, tp: 3960 });
+    terminal.open({ symbol: "EURUSD", side: "BUY", volume: 0.1 });
+    const test = () => core.call("get_stress_test", { account: "18", ...XAUUSD, moves: [-50] });
+    const { rows } = await test();
+    terminal.setSymbol("EURUSD", { noTicks: true });
+    expect(await test()).toMatchObject({ rows: [{ status: "ok" }] });
+    terminal.close(ticket);
+    expect(rows[0].margin / terminal.account.info().margin).toBeCloseTo(1, 2);
+  });
+
   test("a stress test closes a grid at its total target, and sends the conditional orders", async () => {
     const terminal = await core.terminal({ login: 7 });
     onTestFinished(() => terminal.stop());

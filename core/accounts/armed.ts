@@ -1,7 +1,7 @@
 import { errorText } from "../../shared/error-text.ts";
 import type { TeamCase } from "../../shared/team.ts";
 import { unwanted } from "../automation/blocked.ts";
-import { cancelledInExperts, stillToRemove, underOldLimits, underOldMode } from "../automation/ea-told.ts";
+import { cancelledInExperts, isArmed, stillToRemove, underOldLimits, underOldMode } from "../automation/ea-told.ts";
 import type { ConditionalRow } from "../automation/outcome.ts";
 import { onAccount } from "../call/call.ts";
 import type { Runtime } from "../runtime.ts";
@@ -97,7 +97,7 @@ export function isAtWork(rt: Runtime, account: string): boolean {
 
 /** A removed account has none: they have all ended. */
 function unheardOf(rt: Runtime, account: string, pending: readonly ConditionalRow[]): number | undefined {
-  const kept = pending.filter(({ data }) => data.runner === "ea");
+  const kept = pending.filter(isArmed);
   if (kept.length === 0 || rt.bridge.isConnected(account)) return undefined;
   return rt.withAccount(account, () => kept.filter((row) => unwanted(rt, row).length > 0).length) || undefined;
 }

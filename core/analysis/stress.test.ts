@@ -78,6 +78,13 @@ test("what closes of a hedge gives back the margin that the rest doesn't take", 
       ({ margin }) => margin,
     );
   expect(margins([])).toEqual([12_000, 2000]);
+  // What other symbols take stays.
+  const other = position("SELL", 5, 1, { symbol: "EURUSD" });
+  const beside = { positions: [...positions, other], account: account({ margin: 12_300 }), marginElsewhere: 300 };
+  expect(stressTest({ ...LONG, ...beside, moves: [20] }).rows).toMatchObject([{ margin: 2300 }]);
+  // Also where the broker charged only what the sides differ by.
+  const net = { ...beside, account: account({ margin: 800 }), marginPerLot: 125 };
+  expect(stressTest({ ...LONG, ...net, moves: [20] }).rows).toMatchObject([{ margin: 425 }]);
   // Two sides are left, and nobody knows what a broker takes for them.
   expect(margins([position("BUY", 1, 2000)])).toEqual([12_000, 12_000]);
 });

@@ -74,6 +74,8 @@ export interface StressInput {
   valuePerPoint: number;
   /** What a further lot takes, as the terminal tells it; null where it doesn't. */
   marginPerLot: number | null;
+  /** What the positions on other symbols take of the margin, where that is known. */
+  marginElsewhere?: number;
   moves?: readonly number[];
   /** An order of the symbol changes its one position. */
   isNetting?: boolean;
@@ -131,7 +133,11 @@ export function stressTest(input: StressInput): StressTestResult {
   const targeted = targetedOf(mine, info);
   const isHedge = sidesOf(mine) > 1;
   const isAlone = mine.length === input.positions.length;
-  const inUse = isAlone ? account.margin : Math.min(account.margin, Math.abs(netLots) * (marginPerLot ?? 0));
+  const elsewhere = isAlone ? 0 : input.marginElsewhere && Math.min(account.margin, input.marginElsewhere);
+  const inUse =
+    elsewhere === undefined
+      ? Math.min(account.margin, Math.abs(netLots) * (marginPerLot ?? 0))
+      : account.margin - elsewhere;
   // An order against an open side protects it only if it fills and holds: nobody can count on that.
   const unprotected = (["BUY", "SELL"] as const)
     .filter((side) => mine.some(({ type }) => type === side))
@@ -189,7 +195,7 @@ export function stressTest(input: StressInput): StressTestResult {
     const freed =
       marginPerLot === null || closedLots === 0 ? 0 : isHedge ? ofHedge : (inUse * closedLots) / lotsOf(mine);
     // Many brokers charge a hedge only for what its sides differ by, and what then runs alone takes its full margin.
-    const alone = isHedge && closedLots > 0 ? Math.abs(net_lots) * (marginPerLot ?? 0) : 0;
+    const alone = isHedge && closedLots > 0 ? (elsewhere ?? 0) + Math.abs(net_lots) * (marginPerLot ?? 0) : 0;
     // The margin of other symbols counts even where this symbol's own isn't known.
     const least = exact(Math.max(alone, account.margin - freed + opened * (marginPerLot ?? 0)));
     const levelAtMost = least > 0 ? exact((equity / least) * 100) : null;

@@ -158,7 +158,8 @@ function unreached(rt: Runtime, account: string): ConditionalRow[] {
 const isCancelUnheard = ({ status, created_at, data }: ConditionalRow): boolean =>
   status === "cancelled" && data.ended_at === undefined && Date.now() - Date.parse(created_at) < SILENT_MS;
 
-const isArmed = ({ data }: ConditionalRow): boolean => data.runner === "ea" && data.ea_sends !== false;
+/** Whether its expert would really send it, as far as that has heard of the mode and of a pause. */
+export const isArmed = ({ data }: ConditionalRow): boolean => data.runner === "ea" && data.ea_sends !== false;
 
 /** It was cancelled here, and its expert may send it all the same. */
 export const isStillToRemove = (row: ConditionalRow): boolean => isArmed(row) && isCancelUnheard(row);

@@ -94,6 +94,11 @@ test("an AI is told what an answer leaves out, or that none came", async () => {
     expect(await call("close_all_now")).toMatchObject({ executed, still_waiting: { pending_orders: 2 } });
   }
 
+  await call("schedule_task", { prompt: "Buy 0.01 gold if it is above 4790", in_minutes: 60 });
+  const tasks = { still_waiting: { scheduled_tasks: 1 } };
+  expect(await call("get_pending_orders")).toMatchObject({ count: 2, ...tasks });
+  expect(await call("close_all_now")).toMatchObject(tasks);
+
   const order = { symbol: "XAUUSD", condition: "price_above", level: 9000, side: "SELL", volume: 0.01, sl: 9100 };
   await call("set_conditional_order", order);
   const still_waiting = { conditional_orders: 1 };

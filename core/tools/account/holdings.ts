@@ -1,9 +1,11 @@
 import { because } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import { closedAtTarget, type GridTarget } from "../../analysis/grid-target.ts";
+import { groupBy } from "../../analysis/group-by.ts";
 import { moneyPerPrice } from "../../analysis/money-per-price.ts";
-import { netLotsOf, orderSide } from "../../analysis/positions.ts";
+import { lotsOf, netLotsOf, orderSide } from "../../analysis/positions.ts";
 import { type StressOrder, type StressTestResult, stressTest } from "../../analysis/stress.ts";
+import { sum } from "../../analysis/sum.ts";
 import type { AccountInfo, PendingOrder, Position, SymbolInfo } from "../../bridge/records.ts";
 import type { Broker } from "../../broker/broker.ts";
 import { requireTold } from "../../broker/line.ts";
@@ -92,6 +94,29 @@ export async function onTheWay(rt: Runtime, info: SymbolInfo, { positions, order
   return grids.reduce((all, grid) => closedAtTarget(all, grid, info, moneyPerPrice(info)), held);
 }
 
+/**
+ * What the positions on other symbols than this one take of the margin; undefined where the terminal doesn't tell. A hedge among
+ * them counts with both sides: some brokers take less.
+ */
+async function marginBeside(
+  broker: Broker,
+  symbol: string,
+  held: Pick<Holdings, "positions" | "account">,
+): Promise<number | undefined> {
+  const others = held.positions.filter((position) => position.symbol !== symbol);
+  const margins = await Promise.all(
+    [...groupBy(others, (position) => position.symbol)].map(async ([name, positions]) => {
+      const side = netLotsOf(positions) < 0 ? "SELL" : "BUY";
+      const info = await broker.getSymbolInfo(name);
+      const volume = Math.max(...positions.map((position) => position.volume));
+      const perLot = await marginOfLot(broker, info, held, { side, volume });
+      return perLot === null ? Number.NaN : perLot * lotsOf(positions);
+    }),
+  );
+  const margin = sum(margins, (one) => one);
+  return Number.isNaN(margin) ? undefined : margin;
+}
+
 export async function stressFor(
   rt: Runtime,
   info: SymbolInfo,
@@ -108,7 +133,14 @@ export async function stressFor(
   const side = mine.length === 0 && waiting.length > 0 ? orderSide(waiting[0].type) : net;
   const { broker } = rt.account();
   const marginPerLot = await marginOfLot(broker, info, { positions, account }, { side, volume });
+  // What one side of a hedge gives back when it closes can be told only if it is known what the hedge takes now. Another
+  // symbol that has no price hides no more than that.
+  const canLoosen = mine.some(({ type, tp }) => tp > 0 && mine.some((other) => other.type !== type));
+  const marginElsewhere = canLoosen
+    ? await marginBeside(broker, symbol, { positions, account }).catch(() => undefined)
+    : undefined;
   const isNetting = await broker.isNetting();
   const valuePerPoint = moneyPerPrice(info) || 0;
-  return stressTest({ positions, orders, account, symbol, info, valuePerPoint, marginPerLot, moves, isNetting });
+  const margins = { marginPerLot, marginElsewhere };
+  return stressTest({ positions, orders, account, symbol, info, valuePerPoint, ...margins, moves, isNetting });
 }

@@ -12,7 +12,7 @@ import type { Runtime } from "../../runtime.ts";
 import { ofSymbol, ownName, symbolText } from "../symbol-text.ts";
 import { readByAi } from "../tables.ts";
 import { defineTool } from "../tool.ts";
-import { conditionalsWaiting } from "../trade/still-waiting.ts";
+import { automationsWaiting } from "../trade/still-waiting.ts";
 import { positionsTotal, summaryTotal } from "./totals.ts";
 
 const LAST_KNOWN =
@@ -153,7 +153,7 @@ export const accountReads = [
       const isNetting = await broker.isNetting();
       const held = isNetting ? await broker.getPositions() : [];
       const aiOf = opener(rt, orders);
-      const still_waiting = conditionalsWaiting(rt, await ownName(rt, symbol));
+      const still_waiting = automationsWaiting(rt, await ownName(rt, symbol));
       return {
         ...noteOn(account, broker, orders),
         count: orders.length,

@@ -7,7 +7,7 @@ import { GRID_MAX_ORDERS, GRID_MIN_ORDERS, gridIdOf } from "../../risk/bundles/g
 import { ownName, refuseUnknown, symbolText } from "../symbol-text.ts";
 import { defineTool } from "../tool.ts";
 import { APPROVAL, BUNDLE_LIMIT_MS, expiresInMinutes, level, lots, price, side, ticket } from "./inputs.ts";
-import { conditionalsWaiting } from "./still-waiting.ts";
+import { automationsWaiting } from "./still-waiting.ts";
 
 const BULK_ORDER_TYPES = [
   "BUY_LIMIT",
@@ -147,7 +147,7 @@ export const bundleTools = [
       try {
         const preview = await rt.account().guard.previewBulkAction(request);
         const isOfAll = action === "cancel_pending" && !order_types && !request.tickets;
-        const still_waiting = isOfAll && conditionalsWaiting(rt, preview.scope.symbol ?? undefined);
+        const still_waiting = isOfAll && automationsWaiting(rt, preview.scope.symbol ?? undefined);
         return { ...preview, ...(still_waiting && { still_waiting }) };
       } catch (error) {
         const symbol = refusedFor(error, "nothing_to_change") && (await ownName(rt, request.symbol));

@@ -1,4 +1,5 @@
-import { byAi } from "../../call/call.ts";
+import { armedAccounts } from "../../accounts/armed.ts";
+import { byAi, theCall } from "../../call/call.ts";
 import { ordersEnding } from "../../risk/case-rest.ts";
 import { soon } from "../../risk/soon.ts";
 import type { Runtime } from "../../runtime.ts";
@@ -6,15 +7,33 @@ import type { Runtime } from "../../runtime.ts";
 const isAmong = (symbols: readonly string[], { symbol }: { symbol: string }) =>
   symbols.length === 0 || symbols.includes(symbol);
 
-/** How many conditional orders may still open positions: no list of pending orders has them. */
-export function conditionalsWaiting(rt: Runtime, ...symbols: (string | undefined)[]) {
+const NOTE =
+  "These can still open positions, a scheduled task or a watch only if that is its work: tell the user. list_automations shows conditional orders and tasks, cancel_automation cancels one.";
+
+/** What else works by itself on the account and may open positions. A task's AI isn't told of its own task. */
+function othersWaiting(rt: Runtime) {
+  const { by, thread } = theCall();
+  const { key } = rt.account();
+  const armed = by.kind === "ai" && armedAccounts(rt).find(({ account }) => account === key);
+  if (!armed) return {};
+  const own = rt.automations.get(thread?.task?.()?.id ?? 0);
+  const isCounted = own?.status === "pending" && own.account === key;
+  const scheduled_tasks = armed.scheduled_tasks - (isCounted ? 1 : 0);
+  const { watches, unsent_cases: team_cases } = armed;
+  return {
+    ...(scheduled_tasks > 0 && { scheduled_tasks }),
+    ...(watches > 0 && { watches }),
+    ...(team_cases && { team_cases }),
+  };
+}
+
+/** What may still open positions and stands in no list of pending orders. On one symbol, that is known of conditional orders alone. */
+export function automationsWaiting(rt: Runtime, ...symbols: (string | undefined)[]) {
   const waiting = rt.automations.list("conditional", { status: "pending", account: rt.account().key });
   const only = symbols.filter((symbol) => symbol !== undefined);
   const conditional_orders = waiting.filter(({ data }) => isAmong(only, data)).length;
-  if (conditional_orders === 0) return undefined;
-  const note =
-    "Conditional orders can still open positions: tell the user. list_automations shows them, cancel_automation cancels one.";
-  return { conditional_orders, note };
+  const counts = { ...(conditional_orders > 0 && { conditional_orders }), ...(only.length === 0 && othersWaiting(rt)) };
+  return Object.keys(counts).length > 0 ? { ...counts, note: NOTE } : undefined;
 }
 
 /**
@@ -36,11 +55,10 @@ export async function stillWaiting(
           .length,
       () => "not known: see get_pending_orders",
     );
-  const conditionals = conditionalsWaiting(rt, ...symbols);
-  if (pending_orders === 0) return conditionals;
-  const note =
-    "These can still open positions: tell the user. preview_bulk_action with cancel_pending cancels pending orders, cancel_automation a conditional one.";
-  return { pending_orders, conditional_orders: conditionals?.conditional_orders ?? 0, note };
+  const automations = automationsWaiting(rt, ...symbols);
+  if (pending_orders === 0) return automations;
+  const note = `${NOTE} preview_bulk_action with cancel_pending cancels pending orders.`;
+  return { pending_orders, conditional_orders: 0, ...automations, note };
 }
 
 /** The same for an AI that is to close these, where that leaves nothing open on the account, or on a symbol of theirs. */

@@ -323,6 +323,8 @@ export const mainAi = {
     "{n} cancelled conditional order{+s} must still be removed from the EA in MT5, and MAY be sent until then. ZUV can only do that if it is open when MT5 answers again.",
   "{n} order bersyarat yang dijaga ZUV tidak dikirim selama ZUV tertutup, juga bila syaratnya terpenuhi.":
     "{n} conditional order{+s} guarded by ZUV will not be sent while ZUV is closed, even if the condition comes true.",
+  "{n} order bersyarat yang dijaga EA tidak dikirim selama order AI dijeda atau mode simulasi. Yang terpicu selama itu habis terpakai.":
+    "{n} conditional order{+s} guarded by the EA will not be sent while AI orders are paused or in simulation. Any that triggers meanwhile is used up.",
   "{n} order bersyarat yang dijaga EA tetap berjalan selama MT5 terbuka.":
     "{n} conditional order{+s} guarded by the EA will keep running while MT5 is open.",
   "{n} di antaranya mungkin bertentangan dengan yang Anda tulis sesudahnya. ZUV baru menariknya bila terbuka saat MT5 itu tersambung lagi, dan order itu bisa terkirim sebelumnya.":
