@@ -2,6 +2,7 @@ import { z } from "zod";
 import { changedText } from "../../shared/changed-levels.ts";
 import { conditionedOrder, conditionText } from "../../shared/condition-text.ts";
 import { t } from "../../shared/i18n/t.ts";
+import { senderText } from "../../shared/refusals/permissions.ts";
 import { because, toUser } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { errorIn, leftOut } from "../../shared/task-result.ts";
@@ -14,7 +15,7 @@ import type { Side } from "../bridge/records.ts";
 import type { AuditEntry } from "../store/audit.ts";
 import type { StoredEvent } from "../store/events.ts";
 import type { TradePlan } from "../store/plans.ts";
-import { ct } from "../text/ct.ts";
+import { coreLang, ct } from "../text/ct.ts";
 import type { CorePhrase } from "../text/en/index.ts";
 import { signed } from "./page/format.ts";
 
@@ -170,13 +171,15 @@ export function conditionalRow(row: AutomationOf<"conditional">, later: boolean)
 }
 
 /** What became of a case that a task has opened. */
-function caseText({ id, status, outcome, execution }: TeamCase): string {
+function caseText({ id, status, outcome, execution, hand }: TeamCase): string {
   const isOver = status === "done" || status === "reviewing";
   const r = execution?.r ?? null;
   const how = !isOver
     ? ct("masih berjalan")
     : outcome && outcome !== "executed"
-      ? t(endedPhrase(outcome, execution !== null))
+      ? hand.taken_by
+        ? t("Diambil alih {ai}", { ai: senderText(hand.taken_by, coreLang()) })
+        : t(endedPhrase(outcome, execution !== null))
       : r === null
         ? t("Selesai")
         : t("Selesai, {r}R", { r: signed(r) });

@@ -336,7 +336,7 @@ function yieldTo(job: Job, ai: string | undefined, why: string): void {
   if (!ai) return void job.move(end("taken_over", why, "user"));
   job.move(remember({ taken_by: ai }));
   const by = ct("{ai} mengambil alih peluang ini.", { ai: senderText(ai, coreLang()) });
-  job.move(end("taken_over", `${by} ${why}`));
+  job.move(end("taken_over", `${by[0].toUpperCase()}${by.slice(1)} ${why}`));
 }
 
 /**
