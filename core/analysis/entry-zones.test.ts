@@ -68,6 +68,7 @@ test.each([
       suggested_order: `harga sudah di zona: ${side} market`,
       suggested_tp: at(22),
       rr: 2,
+      rr_at_market: 1.97,
     },
     {
       score: 3,

@@ -29,7 +29,7 @@ export interface EntryZone {
   risk_points: number;
   reward_points: number;
   rr: number;
-  /** The same for an order at the market, where one is suggested beside the limit order. */
+  /** The same for an order at the market, where one is suggested: it fills at the bid or the ask. */
   rr_at_market?: number;
   /** The same to the nearest opposing zone, where the target lies beyond it. */
   rr_to_nearest_opposing?: number;
@@ -124,7 +124,7 @@ export function rankZones(
       risk_points: Math.round(risk / point),
       reward_points: Math.round(reward / point),
       rr: round(reward / risk),
-      ...(atPrice && limitFits && { rr_at_market: round(gain(market, tp) / gain(sl, market)) }),
+      ...(atPrice && { rr_at_market: round(gain(market, tp) / gain(sl, market)) }),
       ...(nearest !== undefined &&
         gain(nearest, tp) > 0 && { rr_to_nearest_opposing: round(gain(entry, nearest) / risk) }),
       distance_points: Math.round(away / point),

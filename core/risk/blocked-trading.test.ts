@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { startCore } from "../../test/core-runtime.ts";
-import { asProgram } from "../call/call.ts";
+import { asProgram, begin } from "../call/call.ts";
 import { lookForBlockedTrading } from "./blocked-trading.ts";
 import { paperGuard } from "./paper-account.ts";
 import "../../test/owners-call.ts";
@@ -48,3 +48,25 @@ test.each([true, false])(
     if (dryRun) expect((await guard.confirm(confirm_token)).result.why).toEqual([blocked]);
   },
 );
+
+test("an AI that closes or changes something meanwhile reads that nothing can be sent, and isn't refused", async () => {
+  const core = await startCore();
+  const terminal = await core.terminal();
+  terminal.setPrice("XAUUSD", 2000, 0);
+  const { ticket } = terminal.open({ symbol: "XAUUSD", side: "BUY", volume: 0.1, sl: 1990, own: true });
+  const order = terminal.place({ symbol: "XAUUSD", type: "BUY_LIMIT", price: 1980, volume: 0.1, sl: 1970, own: true });
+  terminal.account.tradeAllowed = false;
+  for (const [tool, input] of [
+    ["preview_close_position", { ticket }],
+    ["preview_close_positions", { tickets: [ticket] }],
+    ["preview_modify_position", { ticket, sl: 1995 }],
+    ["preview_auto_stop", { ticket, trail: 5 }],
+    ["preview_modify_order", { ticket: order.ticket, price: 1985 }],
+    ["preview_cancel_order", { ticket: order.ticket }],
+    ["preview_bulk_action", { action: "cancel_pending" }],
+  ] as const) {
+    const { warnings } = await begin({ kind: "ai", client: "mcp" }, () => core.call(tool, input));
+    expect(warnings, tool).toContainEqual(expect.stringContaining("nothing can be sent, changed or closed from here"));
+  }
+  await core.stop();
+});

@@ -9,9 +9,10 @@ import { blocksOf } from "../bridge/expert-words.ts";
 import type { EaLimits, PendingOrder, Position, Side, SymbolInfo } from "../bridge/records.ts";
 import { HISTORY_DAYS } from "../broker/deal-history.ts";
 import { resolveSymbol } from "../broker/symbol-names.ts";
-import { theCall } from "../call/call.ts";
+import { byAi, theCall } from "../call/call.ts";
 import type { AutoRule } from "./auto-stops.ts";
 import type { TradeGuard } from "./guard.ts";
+import { soon } from "./soon.ts";
 import { fixed } from "./volume.ts";
 
 /**
@@ -32,6 +33,10 @@ export async function blockedWarnings({ broker }: TradeGuard): Promise<Reason[]>
   const why = await broker.getTradeLimits().then(blocksOf, () => []);
   return why.length > 0 ? [because("trading_blocked_now", { why })] : [];
 }
+
+/** The same for what closes, cancels or changes something: none of that waits for it. A user's slip looks by itself. */
+export const blockedForAi = async (guard: TradeGuard): Promise<Reason[]> =>
+  byAi() ? soon(blockedWarnings(guard)) : [];
 
 /** A broker that renames its server leaves the account's own limits behind, and nothing else on the screen tells. */
 export function limitsLeftWarnings({ opts, limits }: TradeGuard): Reason[] {

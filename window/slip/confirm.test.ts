@@ -10,3 +10,8 @@ test.each([
   const text = consequence({ mode: "LIVE", about: { action }, ...more } as SlipPreview);
   expect(text).toContain(told);
 });
+
+test.each(["close", "modify", "open"])("while MT5 blocks trading, the slip of %j promises nothing", (action) => {
+  const preview = { mode: "LIVE", about: { action } } as SlipPreview;
+  expect(consequence(preview, undefined, true)).toContain("tidak bisa mengirim apa pun");
+});

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { isFor } from "../../shared/refusals/refusals.ts";
 import type { AccountView } from "../../shared/status.ts";
 import { accountKind } from "../account/account.ts";
+import { useTradingBlock } from "../account/terminal-block.tsx";
 import { useNow } from "../base/clocks.ts";
 import { ONE_PRESS, takeStrayPress } from "../base/state/stray-presses.ts";
 import { isOperated } from "../base/state/untaken-presses.ts";
@@ -33,9 +33,10 @@ export function confirmLabel(preview: SlipPreview, account: string | undefined):
 }
 
 /** What a yes does. */
-export function consequence(preview: SlipPreview, account?: AccountView): string {
+export function consequence(preview: SlipPreview, account?: AccountView, isBlocked = false): string {
   const deed = deedOf(preview);
   if (preview.mode !== "LIVE") return simulatedText(deed);
+  if (isBlocked) return t("Selama MT5 memblokir trading, tombol di bawah tidak bisa mengirim apa pun ke broker.");
   if (deed === "cancel") return t("Menekan tombol di bawah membatalkan order di broker.");
   // Who fears a second order would say no, and leave the position without its stop.
   if (preview.about.action === "auto") {
@@ -44,9 +45,6 @@ export function consequence(preview: SlipPreview, account?: AccountView): string
     );
   }
   if (deed === "change") return t("Menekan tombol di bawah mengubah yang sudah ada di broker. Tidak ada order baru.");
-  if (deed === "close" && isFor(preview.why, "broker_away_now")) {
-    return t("Menekan tombol di bawah mencoba menutupnya di broker. Tidak ada order baru.");
-  }
   if (deed === "close") return t("Menekan tombol di bawah langsung menutupnya di broker. Tidak ada order baru.");
   // On a demo account nothing warns of real money: users would learn to overlook the warning where it is true.
   const sends =
@@ -134,6 +132,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
   const sending = phase.at === "confirming";
   const expired = !sending && left === 0;
   const late = hangs(phase, now);
+  const isBlocked = useTradingBlock(account?.key) !== "";
   const isOutdated = (props.isOvertaken || props.isOver) && !sending;
   const renews = isOutdated && !offered && !props.isOver;
   // A line that comes above the buttons moves them: Send may come to where the emergency stop was.
@@ -165,7 +164,7 @@ export function SlipConfirm(props: SlipConfirmProps) {
                 )
               : mustBeRead
                 ? t("Slip ini muncul di tempat slip lain. Tombol untuk menyetujuinya menyusul.")
-                : consequence(preview, account)}
+                : consequence(preview, account, isBlocked)}
       </p>
       {/*
         The next question may take this one's place: a double click answers only one. Tab stops at a button that doesn't

@@ -6,12 +6,13 @@ import type { EaAutoRule, PendingOrder, Position, Side } from "../../bridge/reco
 import { assertGone } from "../../broker/line.ts";
 import { resolveSymbol } from "../../broker/symbol-names.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
+import { blockedForAi } from "../checks.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { userSendsWarnings, usersLevelsMoved } from "../loosened-stops.ts";
 import type { StoredPreview } from "../open-previews.ts";
 import { goneOrder, mayManage, missingEntry } from "../ownership.ts";
 import { requestsOf, ticketsOf } from "../turns.ts";
-import { brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
+import { orderLeg, type PlannedStep, positionLeg, previewSteps } from "./bundle.ts";
 import { bracketsWithin, comingOf, type GridsEnd, noteListed, waitsAs } from "./end-sending.ts";
 import { gridIdOf } from "./grid-legs.ts";
 
@@ -82,7 +83,7 @@ export async function previewBulkAction(guard: TradeGuard, request: BulkActionRe
     isFor([reason], "netting_levels", "netting_waits", "netting_untold", "ends_team_case", "watch_leaves_stop"),
   );
   const warnings = [
-    ...(await brokerAwayWarnings(guard)),
+    ...(await blockedForAi(guard)),
     ...gone,
     ...(skipped.length > 0 ? [leftOutFor(skipped)] : []),
     ...movedByRules(previews),

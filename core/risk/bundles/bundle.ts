@@ -2,7 +2,6 @@ import type { TradePreview } from "../../../shared/orders.ts";
 import { because, Refusal, reasonsOf } from "../../../shared/refusals/refusals.ts";
 import type { Reason } from "../../../shared/refusals/wording.ts";
 import type { OpenRequest, TradeRequest } from "../../bridge/records.ts";
-import { isLinked } from "../../broker/line.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { aiStopReason } from "../halt.ts";
@@ -151,10 +150,6 @@ export async function previewWhole<P extends TradePreview<Figures>>(
   if (refused.length > 0) throw new Refusal(refused);
   return { legs, previews };
 }
-
-/** Closing may be tried all the same: the line may be back by the time of the yes. */
-export const brokerAwayWarnings = async ({ mode, broker }: TradeGuard): Promise<Reason[]> =>
-  mode === "LIVE" && !(await isLinked(broker)) ? [because("broker_away_now")] : [];
 
 /** What a step orders anew. */
 export const lotsOf = ({ request }: StoredPreview): number => (request.action === "open" ? request.volume : 0);

@@ -7,7 +7,7 @@ import { HISTORY_DAYS } from "../../broker/deal-history.ts";
 import { assertGone } from "../../broker/line.ts";
 import { knownRules, movedByRules } from "../auto-stops.ts";
 import { gridStopFigures, gridStopProblems } from "../change.ts";
-import { stopProblems } from "../checks.ts";
+import { blockedForAi, stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
 import { lotsByTicket } from "../grid-rest.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
@@ -19,7 +19,7 @@ import { soon } from "../soon.ts";
 import { requestsOf } from "../turns.ts";
 import { unhedgedWarnings } from "../unhedged.ts";
 import { fixed } from "../volume.ts";
-import { type Bundle, brokerAwayWarnings, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
+import { type Bundle, orderLeg, type PlannedStep, positionLeg, previewWhole } from "./bundle.ts";
 import { comingOf, type GridsEnd, waitsAs } from "./end-sending.ts";
 import { closedResult } from "./grid-result.ts";
 import { givenTickets, membersOf, owedTargets } from "./grid-target.ts";
@@ -124,7 +124,7 @@ export async function previewGridAction(guard: TradeGuard, grid_id: number, acti
     action === "modify" ? sl : undefined,
   );
   const leaves = kept.length > 0 ? because("grid_orders_keep_levels", { tickets: kept }) : undefined;
-  warnings.unshift(...(await brokerAwayWarnings(guard)), ...(leaves ? [leaves] : []));
+  warnings.unshift(...(await blockedForAi(guard)), ...(leaves ? [leaves] : []));
   warnings.push(...movedByRules(previews), ...usersLevelsMoved(previews));
   if (action === "modify") {
     warnings.push(...removedLevelWarnings([...going.positions, ...going.orders], levels));

@@ -4,6 +4,7 @@ import type { BundleProgress } from "../../../shared/orders.ts";
 import { because, isFor, Refusal, reasonsOf, refuse, refusedFor } from "../../../shared/refusals/refusals.ts";
 import { NoAnswerError } from "../../bridge/no-answer.ts";
 import type { Deal } from "../../bridge/records.ts";
+import { begin } from "../../call/call.ts";
 import type { ConfirmResult } from "../confirm.ts";
 import { type PaperAccount, paperGuard } from "../paper-account.ts";
 import { withClosed } from "./grid-groups.ts";
@@ -739,12 +740,12 @@ describe("actions on a grid", () => {
     expect((await guard.confirm(confirm_token)).result).toMatchObject({ failed: 0 });
   });
 
-  test("away from its broker, it can be closed or changed, but its preview says that this has to wait", async () => {
+  test("while MT5 blocks trading, an AI can prepare its close or change, but reads that nothing can be sent", async () => {
     const { guard, paper } = filled();
-    paper.bend = (what, row) => (what === "account" ? { ...row, broker_connected: false } : row);
+    Object.assign(paper.limits, { blocked_by: "MT5 is not connected to the broker's server" });
     for (const action of ["close_all", "cancel", "modify"] as const) {
-      const { why } = await guard.previewGridAction(5, action, 1970);
-      expect(why?.[0]).toMatchObject({ code: "broker_away_now" });
+      const { why } = await begin({ kind: "ai", client: "mcp" }, () => guard.previewGridAction(5, action, 1970));
+      expect(why?.[0]).toMatchObject({ code: "trading_blocked_now" });
     }
   });
 

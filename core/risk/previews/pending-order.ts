@@ -9,7 +9,7 @@ import { NOISE } from "../../analysis/round.ts";
 import type { OrderType, PendingOrder, Side, SymbolInfo, TradeRequest } from "../../bridge/records.ts";
 import { noteBeside } from "../bundles/end-sending.ts";
 import { memberProblems, orderRiskProblems, ownHandWarnings } from "../change.ts";
-import { insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
+import { blockedForAi, insideSpreadWarnings, joiningWarnings, stopProblems } from "../checks.ts";
 import { farLevelWarnings, levelProblems } from "../distances.ts";
 import type { Asked, TradeGuard } from "../guard.ts";
 import { limitPriceOf } from "../limit-price.ts";
@@ -109,11 +109,12 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const joining = ofGrid ? undefined : stopGiven(guard, order, change, held);
   const stopped = held?.type === side ? [ticket, held.ticket] : [ticket];
   const isLooser = isWider || (moved.sl > 0 && joining && loosens(joining.position, moved.sl));
-  const [netting, ofUser, ofPosition, broker_check, early, ofDay, userSends] = await Promise.all([
+  const [netting, ofUser, ofPosition, broker_check, blocked, early, ofDay, userSends] = await Promise.all([
     ofGrid ? [] : joiningWarnings(guard, placed),
     usersLevelWarnings(guard, order, change),
     joining ? givenStopWarnings(guard, joining, currency, info) : [],
     brokerCheck(guard, request, symbol),
+    blockedForAi(guard),
     isStopMoved ? movedStopWarnings(guard, info, stopped, to, result_at_sl) : [],
     isLooser && !ofGrid ? widenedStopWarnings(guard, currency, info, stopped, { sl: moved.sl, from: price }) : [],
     ofGrid ? [] : userSendsWarnings(guard, [request]),
@@ -121,6 +122,7 @@ export async function prepareModifyOrder(guard: TradeGuard, ticket: number, give
   const inSpread = isStopMoved && isEntryKnown ? insideSpreadWarnings(info, [to]) : [];
   const far = farLevelWarnings(info, { price, sl, tp }, moved.entry);
   const warnings = [
+    ...blocked,
     ...putBackWarnings(guard, order, change),
     ...ofUser,
     ...ofPosition,
@@ -183,9 +185,10 @@ export async function prepareCancel(guard: TradeGuard, ticket: number, isListed?
   await noteBeside(guard, order);
   const { symbol, type, volume, price_open } = order;
   const request: TradeRequest = { action: "cancel", ticket, ...foreignFlag(guard, order) };
-  const broker_check = await exitCheck(guard, request, symbol);
+  const [broker_check, warnings] = await Promise.all([exitCheck(guard, request, symbol), blockedForAi(guard)]);
   const figures = {
     order: `CANCEL ${type} ${volume} ${symbol} at ${price_open} (ticket ${ticket})`,
+    ...(warnings.length > 0 && remarks("warnings", warnings)),
     broker_check,
   };
   return { request, symbol, figures, waited: { type, volume, price_open, filled, at } };

@@ -22,7 +22,7 @@ import { bracketsWithin, noteBeside, noteListed } from "../bundles/end-sending.t
 import { gridIdOf } from "../bundles/grid-legs.ts";
 import { caseRestWarnings } from "../case-rest.ts";
 import { memberProblems, ownHandWarnings, positionRiskProblems } from "../change.ts";
-import { replacedWarnings, ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
+import { blockedForAi, replacedWarnings, ruleInsideSpreadWarnings, stopProblems } from "../checks.ts";
 import { closingCommission } from "../closing-commission.ts";
 import { distanceProblems, FAR, farLevelWarnings, levelProblems, unreachedProblems } from "../distances.ts";
 import { gridRestWarnings, lotsByTicket } from "../grid-rest.ts";
@@ -90,8 +90,9 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   };
   const parts = partsOf(volume, info);
   const closing = new Map([[ticket, volume]]);
-  const [broker_check, commission, gridRest, caseRest, unhedged, lost, justClosed] = await Promise.all([
+  const [broker_check, blocked, commission, gridRest, caseRest, unhedged, lost, justClosed] = await Promise.all([
     exitCheck(guard, { ...request, ...(isKnown && { volume: parts[0] }) }, symbol, unread),
+    unread ? [] : blockedForAi(guard),
     closingCommission(guard, [{ symbol, volume }], unread),
     unread ? [] : gridRestWarnings(guard, closing),
     unread || leavesRest ? [] : caseRestWarnings(guard, [ticket]),
@@ -102,6 +103,7 @@ export async function prepareClose(guard: TradeGuard, ticket: number, part?: num
   const rest = fixed(position.volume - volume, 8);
   const isSmall = leavesRest && rest < info.volume_min - NOISE;
   const warnings = [
+    ...blocked,
     ...(parts.length > 1 ? [because("closes_in_parts", { most: info.volume_max, n: parts.length })] : []),
     ...(isSmall ? [because("rest_below_minimum", { rest, least: info.volume_min })] : []),
     ...lost,
@@ -181,8 +183,9 @@ export async function prepareCloseMany(
   const gains = onlyProfit ? counted.map((position) => position.ticket) : undefined;
   const brackets = bracketsWithin(guard, gains ?? tickets);
   const closing = lotsByTicket(counted);
-  const [broker_check, commission, gridRest, caseRest, unhedged, justClosed] = await Promise.all([
+  const [broker_check, blocked, commission, gridRest, caseRest, unhedged, justClosed] = await Promise.all([
     exitCheck(guard, request, symbol, unread),
+    unread ? [] : blockedForAi(guard),
     closingCommission(guard, counted, unread, symbols),
     unread ? [] : gridRestWarnings(guard, closing),
     unread ? [] : caseRestWarnings(guard, [...closing.keys()]),
@@ -190,6 +193,7 @@ export async function prepareCloseMany(
     unread ? [] : partsJustClosed(guard, counted, true),
   ]);
   const warnings = [
+    ...blocked,
     ...justClosed,
     ...gridRest,
     ...caseRest,
@@ -254,8 +258,9 @@ export async function prepareModify(
   const levels = { ...(sl !== undefined && { sl }), ...(tp !== undefined && { tp }) };
   const request: TradeRequest = { action: "modify", ticket, ...levels, ...foreignFlag(guard, position) };
   const at = resultOf(position, info, currency);
-  const [broker_check, commission, ofUser, early, ofDay, ofRest, userSends, replaced] = await Promise.all([
+  const [broker_check, blocked, commission, ofUser, early, ofDay, ofRest, userSends, replaced] = await Promise.all([
     brokerCheck(guard, request, symbol),
+    blockedForAi(guard),
     // Of several that change together, nobody reads each result.
     closingCommission(guard, [position], !byAi() || ofGrid === true || rules !== undefined),
     usersLevelWarnings(guard, position, levels),
@@ -272,6 +277,7 @@ export async function prepareModify(
   const ofStop = sl === 0 ? [because("no_stop_loss")] : [...early, ...ofDay];
   // Until the rule has a stop there again, the position has the one that was asked for, or none.
   const warnings = [
+    ...blocked,
     ...putBackWarnings(guard, position, levels),
     ...ofUser,
     ...removedLevelWarnings([position], levels),
@@ -342,8 +348,9 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
     trail,
     ...foreignFlag(guard, position),
   };
-  const [broker_check, commission, rules] = await Promise.all([
+  const [broker_check, blocked, commission, rules] = await Promise.all([
     brokerCheck(guard, request, symbol),
+    blockedForAi(guard),
     be_trigger > 0 ? closingCommission(guard, [position]) : undefined,
     toldRules(guard),
   ]);
@@ -355,6 +362,7 @@ export async function prepareAuto(guard: TradeGuard, ticket: number, rule: AutoR
   const isBare =
     position.sl === 0 && !wantedStop({ be_trigger, be_offset, trail }, position, position.price_current, 0);
   const warnings = [
+    ...blocked,
     ...(isBare ? [because("no_stop_loss")] : []),
     ...(rules ? usersRuleWarnings(guard, request, old) : []),
     ...rest,

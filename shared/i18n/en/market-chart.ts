@@ -216,6 +216,7 @@ export const marketChart = {
   "menurut {tf}": "by {tf}",
   "Menghitung arah pasar…": "Working out the market direction…",
   "Zona entry": "Entry zones",
+  "Dengan order market: R:R {rr}": "With a market order: R:R {rr}",
   "Resisten terdekat ada sebelum TP, di R:R {rr}": "The nearest resistance comes before the TP, at R:R {rr}",
   "Support terdekat ada sebelum TP, di R:R {rr}": "The nearest support comes before the TP, at R:R {rr}",
   "Arah zona": "Zone side",

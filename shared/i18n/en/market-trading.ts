@@ -433,8 +433,8 @@ export const marketTrading = {
   "Ya, tutup di {account}": "Yes, close on {account}",
   "Menekan tombol di bawah langsung menutupnya di broker. Tidak ada order baru.":
     "Pressing the button below closes this at the broker at once. No new order is sent.",
-  "Menekan tombol di bawah mencoba menutupnya di broker. Tidak ada order baru.":
-    "Pressing the button below tries to close this at the broker. No new order is sent.",
+  "Selama MT5 memblokir trading, tombol di bawah tidak bisa mengirim apa pun ke broker.":
+    "While MT5 blocks trading, the button below can't send anything to the broker.",
   "Ya, ubah": "Yes, change it",
   Diubah: "Changed",
   "Ya, ubah di {account}": "Yes, change on {account}",

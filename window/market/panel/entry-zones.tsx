@@ -74,6 +74,9 @@ function Zone({ zone, report }: { zone: EntryZone; report: EntryZoneReport }) {
           </div>
         ))}
       </dl>
+      {zone.rr_at_market !== undefined && (
+        <p className="mk-hint warn">{t("Dengan order market: R:R {rr}", { rr: formatNumber(zone.rr_at_market, 2) })}</p>
+      )}
       {zone.rr_to_nearest_opposing !== undefined && (
         <p className="mk-hint warn">
           {side === "BUY"
