@@ -703,6 +703,12 @@ export const ORDER_REASONS = {
     en: ({ n, total, before, result_at_sl: after, currency }) =>
       `${n} of ${total} positions and orders have a tighter SL of their own, and this change loosens them${before === undefined ? "" : `: the result if all SLs are hit goes from ${money(before)} to ${money(after)} ${currency}`}.`,
   }),
+  /** Only in logs of earlier versions. */
+  broker_away_now: wording({
+    ai: "MT5 is not connected to the broker's server now: this can only go through once it is connected again. Tell the user before they agree",
+    id: "MT5 sedang tidak terhubung ke server broker. Ini baru bisa berhasil setelah MT5 terhubung lagi.",
+    en: "MT5 is not connected to the broker's server right now. This can only go through once MT5 is connected again.",
+  }),
   grid_target_stays: wording<{ target: number; currency: string }>({
     ai: "the total profit target of this grid ({target} {currency}) stays, whatever the take profit is: the EA closes the whole grid once it is reached. Only closing the grid ends it",
     id: ({ target, currency }) =>
