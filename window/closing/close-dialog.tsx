@@ -312,7 +312,7 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer; orders: numbe
   const waiting = useStillWaiting(ask.kind === "close", orders);
   const elsewhere = useElsewhere(ask.kind === "close");
   if (ask.kind === "one") {
-    const [{ type, volume, price_open, price_current }] = offered;
+    const [{ ticket, type, volume, price_open, price_current, sl }] = offered;
     const move = type === "BUY" ? price_current - price_open : price_open - price_current;
     return (
       <>
@@ -323,6 +323,10 @@ function Details(props: CloseAllDialogProps & { offer: CloseOffer; orders: numbe
           <span className="muted">{t("Buka")}</span> {formatNumber(price_open, digits)}
           <span className={move >= 0 ? "gain" : "loss"}>{formatSigned(move, digits)}</span>
           <span className="muted">{t("Sekarang")}</span> {formatNumber(price_current, digits)}
+        </p>
+        {/* Another one may have the same price and lots. */}
+        <p className="muted">
+          #{ticket}, {sl ? `SL ${formatNumber(sl, digits)}` : t("tanpa SL")}
         </p>
       </>
     );

@@ -48,7 +48,9 @@ export function crowdsAmong(
   )
     .filter((lines) => lines.some(isEntry))
     .map((lines) => {
-      const members = lines.flatMap((line) => inGroup.get(line.id) ?? line).sort((a, b) => y(a.price) - y(b.price));
+      const members = lines
+        .flatMap((line) => inGroup.get(line.id) ?? line)
+        .sort((a, b) => y(a.price) - y(b.price) || a.id.localeCompare(b.id));
       return { line: crowdLine(lines, members), lines, members };
     });
 }

@@ -47,6 +47,17 @@ function List({
   );
 }
 
+/** What tells entries of the same price and lots apart. */
+function ownFacts({ owner, tip }: TradeLine, lines: ShownTrades["lines"], digits: number): string {
+  const levels = lines.filter(
+    (line) => line.owner === owner && !line.hold && (line.kind === "sl" || line.kind === "tp"),
+  );
+  return [...levels.map(({ kind, price }) => `${kind.toUpperCase()}\u00a0${formatNumber(price, digits)}`), tip]
+    .filter(Boolean)
+    .map((fact) => `, ${fact}`)
+    .join("");
+}
+
 function CrowdList({ crowd: { members, rows }, ...list }: ListProps & { crowd: RowCrowd }) {
   const { hand } = list.trades;
   const digits = useDigits();
@@ -57,7 +68,10 @@ function CrowdList({ crowd: { members, rows }, ...list }: ListProps & { crowd: R
       {members.map((line) => (
         <li key={line.id} aria-current={line.owner === selected || undefined}>
           <b>{formatNumber(line.price, digits)}</b>
-          <span>{line.label}</span>
+          <span>
+            {line.label}
+            {ownFacts(line, list.trades.lines, digits)}
+          </span>
           <Button
             small
             data-autofocus
@@ -72,11 +86,8 @@ function CrowdList({ crowd: { members, rows }, ...list }: ListProps & { crowd: R
 }
 
 function MemberFacts({ member, lines }: { member: TradeLine; lines: ShownTrades["lines"] }) {
-  const { owner, volume = 0, profit, tip } = member;
+  const { volume = 0, profit } = member;
   const digits = useDigits();
-  const levels = lines.filter(
-    (line) => line.owner === owner && !line.hold && (line.kind === "sl" || line.kind === "tp"),
-  );
   return (
     <span>
       {lotText(volume)} lot
@@ -85,8 +96,7 @@ function MemberFacts({ member, lines }: { member: TradeLine; lines: ShownTrades[
           , <span className={profit < 0 ? "loss" : "gain"}>{profitText(profit)}</span>
         </>
       )}
-      {levels.map(({ kind, price }) => `, ${kind.toUpperCase()}\u00a0${formatNumber(price, digits)}`)}
-      {tip && `, ${tip}`}
+      {ownFacts(member, lines, digits)}
     </span>
   );
 }
