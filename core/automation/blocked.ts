@@ -219,22 +219,9 @@ export const heldByPlan = (rt: Runtime, plan: number): ConditionalRow[] =>
     .list("conditional", { status: "pending", account: rt.account().key })
     .filter((row) => row.created_by !== "user" && cancelledPlan(rt, row)?.id === plan);
 
-/**
- * While nobody knows whether it is a netting account: there the order would change the symbol's open position, and could take
- * its stop away.
- */
-async function mayNet({ broker }: TradeGuard, symbol: string): Promise<Reason[]> {
-  if (broker.knownNetting() === false) return [];
-  const positions = await broker.getPositions();
-  // Two positions of one symbol have just shown it.
-  const isHeld = broker.knownNetting() === undefined && positions.some((position) => position.symbol === symbol);
-  return isHeld ? [because("conditional_may_net", { symbol })] : [];
-}
-
 /** What would refuse the order, no matter when its condition comes true. */
 export const standingAgainst = async (rt: Runtime, row: ConditionalRow): Promise<Reason[]> => [
   ...unwanted(rt, row),
-  ...(await mayNet(rt.account().guard, row.data.symbol)),
   ...(await rt.account().guard.condProblems(row.data.symbol, row.data.order.volume)),
 ];
 

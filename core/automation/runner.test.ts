@@ -169,26 +169,11 @@ describe("orders that this program watches", () => {
     expect([...ids, against].map((id) => row(id)?.data.error ?? row(id)?.status)).toEqual(["sent", "sent", "sent"]);
   });
 
-  test.each(["1.23", "1.25"])(
-    "under expert %s stay here, unsent, while they could take the stop of a netting account's position",
-    async (ea) => {
-      await start(ea, { terminal: { netting: true } });
-      const order = { symbol: "XAUUSD", side: "BUY", volume: 0.01, sl: 1990 };
-      const set = { condition: "price_above", level: 2010, ...order };
-      const { id, why } = await core.call("set_conditional_order", set);
-      expect(why).toMatchObject([{ code: "conditional_may_net" }]);
-      await pass();
-      expect(terminal.expert.conditions.size).toBe(ea === "1.25" ? 1 : 0);
-      terminal.open({ ...order, side: "BUY", sl: 1980, tp: 2050 });
-      await pass();
-      expect(row(id)?.data.blocked).toMatchObject([{ code: "conditional_may_net" }]);
-      expect(terminal.expert.conditions.size).toBe(0);
-      terminal.setPrice("XAUUSD", 2011);
-      await pass();
-      expect(row(id)).toMatchObject({ status: "failed", data: { why: [{ code: "conditional_may_net" }] } });
-      expect([...terminal.account.positions.values()]).toMatchObject([{ volume: 0.01, sl: 1980, tp: 2050 }]);
-    },
-  );
+  test("under an expert that doesn't tell a netting account warn of what they could take from a later position", async () => {
+    await start("1.25", { terminal: { netting: true } });
+    const set = { symbol: "XAUUSD", condition: "price_above", level: 2010, side: "BUY", volume: 0.01, sl: 1990 };
+    expect((await core.call("set_conditional_order", set)).why).toMatchObject([{ code: "conditional_may_net" }]);
+  });
 
   test.each([
     ["1 minute, near its level", 1, 2012, { status: "sent" }],

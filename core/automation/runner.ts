@@ -8,7 +8,7 @@ import { sendNoted } from "../desks/send-noted.ts";
 import { withoutWaiting } from "../replace-file.ts";
 import type { ConfirmResult } from "../risk/confirm.ts";
 import type { Runtime } from "../runtime.ts";
-import { noteBlocked, noteOn, standingAgainst } from "./blocked.ts";
+import { noteBlocked, noteOn, unwanted } from "./blocked.ts";
 import { isListed, makeWay, syncEaConds, watchHere } from "./ea-conditions.ts";
 import { awaitsExpert, eaCondSilent, isWithAnother, oldestFirst } from "./ea-told.ts";
 import { settleLost } from "./lost-answers.ts";
@@ -255,7 +255,7 @@ async function sendNow(rt: Runtime, row: ConditionalRow): Promise<ConfirmResult>
     const { order } = row.data;
     await makeWay(rt);
     const { guard } = rt.account();
-    const against = await standingAgainst(rt, row);
+    const against = unwanted(rt, row);
     if (against.length > 0) throw guard.refusal({ action: "open", ...order }, order.symbol, against);
     const { confirm_token } = await guard.previewOpen({ ...order, unread: order.volume });
     return rt.confirm(confirm_token);

@@ -190,9 +190,9 @@ export const AUTOMATION_REASONS = {
 
   /** The expert doesn't tell the account's kind. */
   conditional_may_net: wording<{ symbol: string }>({
-    ai: "the installed ZUV EA doesn't tell whether this is a netting account. If it is, this order would change an open {symbol} position and could remove its stop loss. So the app doesn't send it while one is open; an EA that keeps it while the app is closed would. Ask the user to install EA 1.27, which tells",
-    id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan bisa menghapus SL-nya. Jadi ZUV tidak mengirimnya selama posisi itu terbuka. Pasang EA 1.27 agar pasti.",
-    en: "The installed EA doesn't tell whether this is a netting account. If it is, this order would change an open {symbol} position and could remove its SL. So ZUV doesn't send it while one is open. Install EA 1.27 to be sure.",
+    ai: "the installed ZUV EA doesn't tell whether this is a netting account. If it is, this order would change an open {symbol} position and could remove its stop loss. Tell the user; EA 1.27 tells the kind",
+    id: "EA yang terpasang tidak memberi tahu apakah ini akun netting. Kalau ya, order ini mengubah posisi {symbol} yang terbuka dan bisa menghapus SL-nya. Pasang EA 1.27 agar pasti.",
+    en: "The installed EA doesn't tell whether this is a netting account. If it is, this order would change an open {symbol} position and could remove its SL. Install EA 1.27 to be sure.",
   }),
 
   // Found out later

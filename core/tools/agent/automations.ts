@@ -50,7 +50,7 @@ function shownOrder(rt: Runtime, row: ConditionalRow, now: Standing | undefined)
     ...(status === "pending" &&
       !isUnwatched &&
       isHeldBack(data) &&
-      !isFor(blocked, "conditional_unwanted", "conditional_plan_cancelled", "conditional_may_net") && {
+      !isFor(blocked, "conditional_unwanted", "conditional_plan_cancelled") && {
         needs_app: "the EA keeps only what surely fits into the limits",
       }),
     ...(isBeingSet(row) && { being_set: "MT5 has not taken it yet: look again in some seconds" }),
