@@ -157,6 +157,27 @@ test("the events tell which positions were closed from here, whoever had opened 
   ]);
 });
 
+test("on a netting account the events know who has closed a position that was turned round", async () => {
+  core = await startCore();
+  const terminal = await core.terminal({ netting: true });
+  const turned = (symbol: string) => {
+    terminal.open({ ...buy, symbol, side: "BUY" });
+    return terminal.open({ ...buy, symbol, side: "SELL", volume: 0.03 }).ticket;
+  };
+  const [gold, euro] = [turned("XAUUSD"), turned("EURUSD")];
+  const asAi = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "MT5" }, work);
+  await confirm((await asAi(() => core.call("preview_close_position", { ticket: gold }))).confirm_token);
+  terminal.close(euro, undefined, "EXPERT");
+  const closes = async () =>
+    (await core.call("get_events", { kind: "deal" })).events.flatMap(({ data }: { data: Record<string, unknown> }) =>
+      data.entry === "OUT" ? [[data.symbol, data.closed_here, data.ai]] : [],
+    );
+  await expect.poll(closes).toEqual([
+    ["EURUSD", undefined, undefined],
+    ["XAUUSD", true, "mcp:MT5"],
+  ]);
+});
+
 describe("on a netting account of which the expert doesn't tell", () => {
   const withPosition = async (folder?: string) => {
     core = await startCore({ folder });
