@@ -545,7 +545,7 @@ export function createRuntime(cfg: AppConfig, hooks: RuntimeHooks): Runtime {
     try {
       // It has done its work: a new terminal doesn't get it again.
       if (event.event === "alert") rt.audit.rules.drop(account, { action: "alert", id: Number(event.id) });
-      const told = guard?.closes.marked(event, guard.now()) ?? event;
+      const told = guard?.closes.marked(event, guard.now(), guard.broker.knownNetting()) ?? event;
       if (isCloseOfOthers(told)) hooks.onEnding(account, [Number(told.position_id)]);
       events.addPushed(withFirstTicket(rt.audit, withGridName(rt.audit, told, account), account), account);
     } catch (error) {

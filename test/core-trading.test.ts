@@ -157,6 +157,65 @@ test("the events tell which positions were closed from here, whoever had opened 
   ]);
 });
 
+test("on a netting account the events know who has closed a position that was turned round", async () => {
+  core = await startCore();
+  const terminal = await core.terminal({ netting: true });
+  const turned = (symbol: string) => {
+    terminal.open({ ...buy, symbol, side: "BUY" });
+    return terminal.open({ ...buy, symbol, side: "SELL", volume: 0.03 }).ticket;
+  };
+  const [gold, euro] = [turned("XAUUSD"), turned("EURUSD")];
+  const asAi = <T>(work: () => T) => begin({ kind: "ai", client: "mcp", name: "MT5" }, work);
+  await confirm((await asAi(() => core.call("preview_close_position", { ticket: gold }))).confirm_token);
+  terminal.close(euro, undefined, "EXPERT");
+  const closes = async () =>
+    (await core.call("get_events", { kind: "deal" })).events.flatMap(({ data }: { data: Record<string, unknown> }) =>
+      data.entry === "OUT" ? [[data.symbol, data.closed_here, data.ai]] : [],
+    );
+  await expect.poll(closes).toEqual([
+    ["EURUSD", undefined, undefined],
+    ["XAUUSD", true, "mcp:MT5"],
+  ]);
+});
+
+test.each([
+  ["adds to it before its stop", true, [["SELL_LIMIT", 2010, 0.1]], true],
+  ["adds to it before its target", true, [["SELL_STOP", 1995, 0.1]], true],
+  ["turns it round", true, [["BUY_STOP", 2010, 0.2]], true],
+  [
+    "turns round what another has left",
+    true,
+    [
+      ["BUY_STOP", 2005, 0.05],
+      ["BUY_STOP", 2010, 0.1],
+    ],
+    true,
+  ],
+  ["only closes it", true, [["BUY_STOP", 2010, 0.1]], false],
+  [
+    "comes after its stop, as does the next",
+    true,
+    [
+      ["BUY_STOP", 2030, 0.1],
+      ["BUY_STOP", 2040, 0.1],
+    ],
+    false,
+  ],
+  ["is a position of its own", false, [["SELL_LIMIT", 2010, 0.1]], false],
+] as const)(
+  "get_positions tells whether a waiting order takes a position's levels away: one that %s",
+  async (_, netting, orders, isTold) => {
+    core = await startCore();
+    const terminal = await core.terminal({ netting });
+    terminal.setPrice("XAUUSD", 2000, 20);
+    terminal.open({ symbol: "XAUUSD", side: "SELL", volume: 0.1, sl: 2020, tp: 1980 });
+    for (const [type, price, volume] of orders) terminal.place({ symbol: "XAUUSD", type, price, volume });
+    const { positions } = await core.call("get_positions");
+    expect(positions).toMatchObject([{ sl: 2020 }]);
+    expect("levels_to_be_replaced" in positions[0]).toBe(isTold);
+  },
+);
+
 describe("on a netting account of which the expert doesn't tell", () => {
   const withPosition = async (folder?: string) => {
     core = await startCore({ folder });

@@ -33,7 +33,7 @@ export function filledInto(
 }
 
 /** A netting account's one position of a symbol; null where nothing is open. */
-type Netted = Pick<Position, "type" | "volume" | "price_open" | "swap" | "sl" | "tp"> | null;
+type Netted = Pick<Position, "ticket" | "type" | "volume" | "price_open" | "swap" | "sl" | "tp"> | null;
 type Waiting = Pick<PendingOrder, "ticket" | "symbol" | "type" | "volume" | "price_open" | "sl" | "tp">;
 
 /** Where the price must go for the order to fill, or to reach its trigger. */
@@ -68,9 +68,20 @@ export function heldOnArrival(order: Waiting, held: Netted | undefined, orders: 
 function leftBy(order: Waiting, held: Netted): Netted {
   const { volume, price_open, swap } = filledInto(order, held);
   const { sl, tp } = order;
-  if (volume > 0) return { type: orderSide(order.type), volume, price_open, swap, sl, tp };
+  const type = orderSide(order.type);
+  const ticket = held?.type === type ? held.ticket : order.ticket;
+  if (volume > 0) return { ticket, type, volume, price_open, swap, sl, tp };
   const left = held ? exact(held.volume - order.volume) : 0;
   return held && left > 0 ? { ...held, volume: left, swap: (held.swap * left) / held.volume } : null;
+}
+
+/**
+ * Whether a waiting order brings its own levels to a netting account's open position: it adds to that or turns it round, before
+ * the price has closed it.
+ */
+export function replacesLevels(order: Waiting, held: Netted, orders: readonly Waiting[]): boolean {
+  const found = heldOnArrival(order, held, orders);
+  return found !== null && found.ticket === held?.ticket && filledInto(order, found).volume > 0;
 }
 
 /** How far the price has gone in its favour at one of its levels. An order that opens by itself loses the spread at least. */

@@ -58,6 +58,7 @@ interface CloseOfAll {
 /** A close that has left. */
 interface AskedClose {
   token: string;
+  symbols: readonly string[];
   at: number;
   /** As the event of its deal names them. */
   sender: { ai: string } | { by_user: true } | undefined;
@@ -75,12 +76,12 @@ export class OwnCloses {
   /** By an AI (`lastingName`), its last close of everything of which it has heard no end. */
   readonly #all = new Map<string, CloseOfAll>();
 
-  note({ token, request, held, by }: StoredPreview, now: number): void {
+  note({ token, request, held, by, symbol, symbols = [symbol] }: StoredPreview, now: number): void {
     this.#keepAsked(({ at }) => now - at <= LATE_MS);
     // The program carries out what a desk's AI has planned.
     const ai = lastingName(by) ?? sourceOf({ ...theCall(), by });
     const sender = ai ? { ai } : by.kind === "owner" ? { by_user: true as const } : undefined;
-    const asked: AskedClose = { token, at: now, sender };
+    const asked: AskedClose = { token, symbols, at: now, sender };
     for (const ticket of closing(request)) this.#asked.set(ticket, [...(this.#asked.get(ticket) ?? []), asked]);
     if (request.action !== "close" || !held || !request.volume || !isPart(request, held)) return;
     this.#parts.set(token, { by: senderName(by), ticket: request.ticket, volume: request.volume, held: held.volume });
@@ -213,11 +214,15 @@ export class OwnCloses {
 
   /**
    * The event, with `closed_here` if it is the deal of such a close, and the AI that had prepared that, whoever sent it, or
-   * `by_user`.
+   * `by_user`. On a netting account the deals of a position that was turned round don't name it by its ticket, but its symbol
+   * has no other.
    */
-  marked(event: EaEvent, now: number): EaEvent {
+  marked(event: EaEvent, now: number, isNetting = false): EaEvent {
     if (event.event !== "deal" || event.reason !== "EXPERT" || event.entry === "IN") return event;
-    const all = (this.#asked.get(Number(event.position_id)) ?? []).filter(({ at }) => now - at <= LATE_MS);
+    const ofSymbol = () =>
+      [...this.#asked.values()].flat().filter(({ symbols }) => symbols.includes(String(event.symbol)));
+    const own = isNetting ? ofSymbol() : (this.#asked.get(Number(event.position_id)) ?? []);
+    const all = own.filter(({ at }) => now - at <= LATE_MS);
     // A deal may be told before the answer to its close, and the terminal carries them out one after the other.
     const asked = all.find(({ reply }) => reply?.deal === event.deal) ?? all.find(({ reply }) => !reply) ?? all.at(-1);
     return asked ? { ...event, closed_here: true, ...asked.sender } : event;

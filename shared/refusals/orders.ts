@@ -234,6 +234,12 @@ export const ORDER_REASONS = {
     en: ({ symbol, tickets }) =>
       `This is a netting account: once the waiting order ${firstOf(tickets)} fills, its SL and TP hold for the whole ${symbol} position. An SL or TP that the order doesn't have is gone from this position. Change or cancel that order, too.`,
   }),
+  /** Of what an open position loses or wins at its levels. */
+  netting_replaces: wording<{ symbol: string }>({
+    ai: "this is a netting account: a waiting {symbol} order that fills before these levels are reached replaces them by its own stop loss and take profit, or removes them, so the loss can be larger than at this stop loss",
+    id: "Akun netting: order {symbol} yang menunggu mengganti SL dan TP posisinya begitu terisi, atau menghapusnya. Ruginya bisa lebih besar.",
+    en: "Netting account: a waiting {symbol} order replaces the SL and TP of the position once it fills, or removes them. The loss can be larger.",
+  }),
   /** After an order that was sent or had waited while nobody knew. */
   netting_shown: wording({
     ai: "orders that filled have shown that this is a netting account: they changed the position that was open, and may have replaced or removed its stop loss and take profit. Look in get_positions now and tell the user. New orders are refused here from now on",

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { because, toAi } from "../../../shared/refusals/refusals.ts";
+import { replacesLevels } from "../../analysis/netted.ts";
 import { floatingOf, lotsOf } from "../../analysis/positions.ts";
 import { round } from "../../analysis/round.ts";
 import { sum } from "../../analysis/sum.ts";
@@ -115,6 +117,10 @@ export const accountReads = [
         return { auto_stop: true, ...(rule.stuck?.sl === sl && { auto_stop_belongs_at: rule.stuck.to }) };
       };
       const aiOf = opener(rt, positions);
+      const orders = broker.knownNetting() ? await broker.getPendingOrders() : [];
+      const isReplaced = (position: Position) =>
+        (position.sl > 0 || position.tp > 0) &&
+        orders.some((order) => order.symbol === position.symbol && replacesLevels(order, position, orders));
       return {
         ...note,
         summary: {
@@ -128,6 +134,9 @@ export const accountReads = [
           swap: round(position.swap),
           time: isoFromUnix(position.time),
           ...autoStopOf(position),
+          ...(isReplaced(position) && {
+            levels_to_be_replaced: toAi(because("netting_replaces", { symbol: position.symbol })),
+          }),
           ...aiOf(position),
         })),
       };

@@ -67,6 +67,7 @@ export const marketTrading = {
   "Setiap klik Sell atau Buy langsung mengirim order market, tanpa slip konfirmasi. Anda boleh mengklik berkali-kali.":
     "Every click on Sell or Buy sends a market order at once, without the confirmation slip. You may click again and again.",
   "stop otomatis": "automatic stop",
+  "hanya sampai order yang menunggu terisi": "only until a waiting order fills",
   "Stop otomatis: EA bisa menggeser SL ini, tetapi hanya ke arah untung.":
     "Automatic stop: the EA may move this SL, but only in your favour.",
   "Stop otomatis: EA tidak bisa memindahkan SL ini ke {price}, tempat seharusnya. SL tetap di sini.":

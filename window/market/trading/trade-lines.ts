@@ -68,6 +68,8 @@ interface Trade {
   ticket: number;
   type: string;
   autoStop?: boolean;
+  /** Its levels hold only until an order that waits has filled. */
+  passing?: boolean;
   /** The type of an order that waits. */
   waits?: string;
 }
@@ -176,7 +178,13 @@ function levelLine(trade: Trade, kind: "sl" | "tp", inputs: LineInputs): TradeLi
     return { label, ...toned(result?.text, result?.gain) };
   };
   const reached = reachedAt(price);
-  const tip = [ticketText(trade), kind === "sl" && trade.autoStop && t("stop otomatis")].filter(Boolean).join(", ");
+  const tip = [
+    ticketText(trade),
+    kind === "sl" && trade.autoStop && t("stop otomatis"),
+    trade.passing && t("hanya sampai order yang menunggu terisi"),
+  ]
+    .filter(Boolean)
+    .join(", ");
   return { ...line, price, tip, kin: kin?.id, reached, labelFor, label: name };
 }
 
@@ -206,7 +214,11 @@ function tradeOf(
 function positionLines(position: ListedPosition, inputs: LineInputs): TradeLine[] {
   const { type, volume, profit } = position;
   const open = { ...position, swap: position.countedSwap ?? 0 };
-  const trade = { ...tradeOf(position, open, inputs), autoStop: position.auto_stop };
+  const trade = {
+    ...tradeOf(position, open, inputs),
+    autoStop: position.auto_stop,
+    passing: !!position.levels_to_be_replaced,
+  };
   const result = positionResult(position, inputs);
   const label = `${type} ${lotText(volume)} lot, ${result}`;
   return linesOf(trade, { id: trade.owner, kind: "entry", type, profit, label, ...toned(result, profit) }, inputs);

@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo } from "react";
 import { sum } from "../../../core/analysis/sum.ts";
 import { type Phrase, t } from "../../../shared/i18n/t.ts";
+import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { Amount, UsdNote } from "../../account/figures.tsx";
 import { lotText } from "../../base/format.ts";
 import { joined } from "../../base/joined.ts";
@@ -218,6 +219,14 @@ function Estimates({ panel: { shown, worths, currency } }: { panel: Panel }) {
         <p className="warn" title={t("Posisi tanpa SL tidak punya batas rugi, jadi tidak bisa dijumlahkan.")}>
           {t(sl === undefined ? "{n} posisi tanpa SL." : "{n} posisi tanpa SL, tidak ikut dihitung.", { n })}
         </p>
+      )}
+      {shown.map(
+        ({ ticket, symbol, levels_to_be_replaced }) =>
+          levels_to_be_replaced && (
+            <p key={ticket} className="warn">
+              {toUser(because("netting_replaces", { symbol }))}
+            </p>
+          ),
       )}
     </div>
   );

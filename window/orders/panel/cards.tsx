@@ -12,7 +12,7 @@ import { AutoStopMark } from "../auto-stop.tsx";
 import { FLOAT_LEVEL_NAMES } from "../float-levels.ts";
 import { levelResultOf } from "./figures.ts";
 import type { OrderRowProps, PositionRowProps } from "./props.ts";
-import { cancelAttributes, closeAttributes, RowSymbol, rowAttributes, ViewOnly } from "./row-parts.tsx";
+import { cancelAttributes, closeAttributes, estimateNote, RowSymbol, rowAttributes, ViewOnly } from "./row-parts.tsx";
 import "./cards.css";
 
 /** An amount with its currency that is longer is written smaller. */
@@ -85,7 +85,7 @@ function PositionLevel({ level, row }: { level: "sl" | "tp"; row: PositionRowPro
   const sentences = [
     onEdit && t("Ubah {what}", { what }),
     result !== undefined &&
-      `${t(level === "sl" ? "Hasil jika SL kena" : "Hasil jika TP kena")}: ${formatSigned(result)} ${currency}. ${t("Perkiraan, dengan swap sampai sekarang, tanpa komisi.")}`,
+      `${t(level === "sl" ? "Hasil jika SL kena" : "Hasil jika TP kena")}: ${formatSigned(result)} ${currency}. ${estimateNote(position)}`,
   ];
   return (
     <Chip title={sentences.filter(Boolean).join(". ") || undefined} onEdit={onEdit}>

@@ -3,6 +3,7 @@ import { t } from "../../../shared/i18n/t.ts";
 import { because, toUser } from "../../../shared/refusals/refusals.ts";
 import { useTool } from "../../base/data/use-tool.ts";
 import { formatSigned } from "../../base/format.ts";
+import { joined } from "../../base/joined.ts";
 import { aiConfirm, aiManages } from "../../base/widgets/ai-marks.ts";
 import { Icon } from "../../base/widgets/icons.tsx";
 import { SINGLE_PRESS } from "../../base/widgets/single-press.ts";
@@ -65,6 +66,14 @@ export function cancelAttributes({ ticket }: ListedOrder, { digits, actions }: R
   const onClick = () => actions.onCancelOrder(ticket, digits);
   return { title: name, "aria-label": name, onClick };
 }
+
+/** What holds for the results at the levels of a position. */
+export const estimateNote = ({ symbol, levels_to_be_replaced }: ListedPosition): string =>
+  joined(
+    " ",
+    t("Perkiraan, dengan swap sampai sekarang, tanpa komisi."),
+    levels_to_be_replaced && toUser(because("netting_replaces", { symbol })),
+  );
 
 export function ViewOnly() {
   const { data: limits } = useTool("get_trade_limits", undefined, 30_000);

@@ -12,7 +12,15 @@ import { LevelCell } from "../level-cell.tsx";
 import type { LevelName } from "../typed-levels.ts";
 import { levelResultOf } from "./figures.ts";
 import type { OrderRowProps, PositionRowProps, RowProps } from "./props.ts";
-import { cancelAttributes, closeAttributes, closeWord, RowSymbol, rowAttributes, ViewOnly } from "./row-parts.tsx";
+import {
+  cancelAttributes,
+  closeAttributes,
+  closeWord,
+  estimateNote,
+  RowSymbol,
+  rowAttributes,
+  ViewOnly,
+} from "./row-parts.tsx";
 
 function FirstCells({ entry, row }: { entry: ListedPosition | ListedOrder; row: RowProps }) {
   return (
@@ -46,7 +54,7 @@ export const PositionTableRow = memo(function PositionTableRow(props: PositionRo
         return (
           <LevelCell key={name} name={name} value={position[name]} {...levelProps(position, props)}>
             {result !== undefined && (
-              <small className="level-result" title={t("Perkiraan, dengan swap sampai sekarang, tanpa komisi.")}>
+              <small className="level-result" title={estimateNote(position)}>
                 <Amount value={result} />
               </small>
             )}
