@@ -64,6 +64,12 @@ export const wantsDeed = (asked: string): boolean =>
     .map((sentence) => spelled(sentence).trim())
     .some((one) => one !== "" && !ONLY_TALKS.test(one) && (!one.endsWith("?") || REQUEST.test(one)));
 
+const OF_ORDERS =
+  /\b(?:orders?|positions?|stops?|sl|tp|targets?|limits?|buys?|sells?|clos(?:e|ing)|cancel\w*|posisi|beli|jual|(?:di)?tutup|(?:di)?batal\w*)\b/;
+
+/** Whether what its user wants done may be about orders or positions. */
+export const wantsOrders = (asked: string): boolean => OF_ORDERS.test(spelled(asked));
+
 const LONGEST_YES = 800;
 const COURTESY = /\b(?:anything|something) else\b[^?]*\?\W*$|\bada (?:lagi|yang lain)\b[^?]*\?\W*$/i;
 

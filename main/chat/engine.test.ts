@@ -754,6 +754,17 @@ test("who reads a bare yes to what they want done learns that it has done nothin
   expect(await told("Thanks a lot!", "You're welcome.")).toBe(false);
 });
 
+test("who reads of an alert and a cancel, where only the alert was set, learns that no order was changed", async () => {
+  const alert = use("set_alert", { kind: "price_below", symbol: "XAUUSD", value: 1800 });
+  const told = async (question: string) => {
+    model.script.push({ tools: [alert] }, { text: "Your buy limit is cancelled and the alert is on." });
+    await chat.ask(question);
+    return chat.engine.items(conv).at(-1)?.kind;
+  };
+  expect(await told("Cancel my 1900 buy limit and set an alert at 1800.")).toBe("told");
+  expect(await told("Ping me at 1800.")).toBe("assistant");
+});
+
 test("who reads that their stop was moved learns that nothing was, and the model with the next question", async () => {
   const told = () => chat.engine.items(conv).filter(({ kind }) => kind === "nothing done").length;
   const done = { text: "Done, your stop is at 1992 now." };

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { sendable } from "./history.ts";
+import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
+import { because } from "../../shared/refusals/refusals.ts";
+import { sendable, writtenLately } from "./history.ts";
 import type { ChatMessage } from "./store.ts";
 
 const question = (text: string): ChatMessage => ({ role: "user", content: [{ type: "text", text }] });
@@ -52,4 +54,28 @@ test("calls of another service get ids that suit", () => {
   expect(ids[0]).toMatch(/^[\w-]+$/);
   expect([ids[1], ids[3], new Set(ids).size]).toEqual([ids[0], ids[2], 2]);
   expect(sent.at(-1)?.content).toMatchObject([{ content: "y" }]);
+});
+
+const asked = (text: string): ChatTranscriptItem => ({ kind: "user", text });
+const step = (rest: Partial<ToolStep>): ChatTranscriptItem => ({
+  ...{ kind: "tool", id: "1", name: "preview_order", input: {}, status: "ok", token: "a" },
+  ...rest,
+});
+const declined = { ok: false, error: "", why: [because("declined")] } as unknown as ToolStep["outcome"];
+const done = { ok: true, data: { fate: "sent" } } as unknown as ToolStep["outcome"];
+
+test.each([
+  ["Buy 0.01 gold, stop 4770.", { outcome: declined }, []],
+  ["Buy 0.01 gold. And never more than 0.02 lot.", { outcome: declined }, ["And never more than 0.02 lot."]],
+  [
+    "No, scrap that, no gold buys for me today.",
+    { outcome: done, deed: "cancel" as const },
+    ["No, scrap that, no gold buys for me today."],
+  ],
+  ["Cancel the 4760 one.", { outcome: done, deed: "cancel" as const }, []],
+])("what is over is no wish for the next AI: %s", (text, how, left) => {
+  expect(writtenLately([asked(text), step(how)], "Look at gold in 2 hours.")).toEqual([
+    ...left,
+    "Look at gold in 2 hours.",
+  ]);
 });

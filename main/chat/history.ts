@@ -1,8 +1,9 @@
 import type { ContentBlockParam, TextBlockParam, ToolResultBlockParam } from "@anthropic-ai/sdk/resources/messages";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
-import { withoutSent } from "../../shared/no-order.ts";
-import { isCarriedOut } from "./prepared.ts";
+import { wantsNoOrder, withoutSent } from "../../shared/no-order.ts";
+import { takenBack } from "../../shared/takes-back.ts";
+import { isCarriedOut, isDeclined } from "./prepared.ts";
 import { type ChatMessage, isThinking } from "./store.ts";
 
 export const blocksOf = (content: ChatMessage["content"]): ContentBlockParam[] =>
@@ -14,12 +15,25 @@ export function questionIn(content: ChatMessage["content"]): TextBlockParam | un
   return blocks[0]?.type === "tool_result" ? undefined : blocks.findLast((block) => block.type === "text");
 }
 
+/** "No, scrap that, no gold buys for me today" wants more than the cancel that it has led to. */
+function withoutEnded(written: readonly string[]): string[] {
+  const wantsMore = (one: string) => wantsNoOrder(`buy\n${one}`) || takenBack(one).some(({ entries }) => entries);
+  return written.map((text, at) =>
+    at < written.length - 1
+      ? text
+      : text
+          .split(/(?<=[.;!?])\s|\n/)
+          .filter(wantsMore)
+          .join("\n"),
+  );
+}
+
 const MAX_WRITTEN = 5;
 const MAX_LENGTH = 2000;
 
 /**
  * The last few messages of the user with their newest, which may only answer what the model has asked back. What was about an
- * order that they have by now is left out: it is no wish for the next one.
+ * order that they have by now, or have declined, is left out: it is no wish for the next one.
  */
 export function writtenLately(items: readonly ChatTranscriptItem[], newest: string): string[] {
   let written: string[] = [];
@@ -27,7 +41,8 @@ export function writtenLately(items: readonly ChatTranscriptItem[], newest: stri
   for (const item of [...items, { kind: "user", text: newest } as const]) {
     if (item.kind === "tool") steps.push(item);
     if (item.kind !== "user") continue;
-    if (isCarriedOut(steps)) written = withoutSent(written);
+    const opens = steps.some(({ token, deed }) => token !== undefined && deed === undefined);
+    if (isDeclined(steps) || isCarriedOut(steps)) written = opens ? withoutSent(written) : withoutEnded(written);
     written.push(item.text);
     steps = [];
   }

@@ -3,6 +3,7 @@ import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { t } from "../../shared/i18n/t.ts";
 import { recordOf } from "../../shared/is-record.ts";
 import { type BundleStep, closesOf, countReply } from "../../shared/orders.ts";
+import { isFor } from "../../shared/refusals/refusals.ts";
 import { number } from "../../shared/refusals/wording.ts";
 import { quoted } from "../fences.ts";
 
@@ -20,6 +21,15 @@ export const withOutcomes = (items: ChatTranscriptItem[], outcomeOf: OutcomeOf):
     const outcome = item.kind === "tool" && item.token ? outcomeOf(item.token, item.name.startsWith("ui_")) : undefined;
     return outcome ? { ...item, outcome } : item;
   });
+
+/** Whether its user has declined all that an answer has prepared. */
+export function isDeclined(steps: readonly ToolStep[]): boolean {
+  const prepared = steps.filter(({ token }) => token);
+  return (
+    prepared.length > 0 &&
+    prepared.every(({ outcome }) => outcome && !outcome.ok && isFor(outcome.why, "declined", "declined_late"))
+  );
+}
 
 /** Whether orders that an answer has prepared or pressed for went out, and none of it may still. */
 export function isCarriedOut(steps: readonly ToolStep[]): boolean {

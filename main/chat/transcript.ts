@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { readJson } from "../../core/store/json.ts";
-import { CHANGING_TOOLS, PREVIEW_TOOLS } from "../../core/tools/rights.ts";
+import { CHANGING_TOOLS, DATA_TOOLS, PREVIEW_TOOLS, SENDING_TOOLS } from "../../core/tools/rights.ts";
+import type { UndoPart } from "../../core/tools/tool.ts";
 import type { ChatTranscriptItem, ToolStep } from "../../shared/chat.ts";
 import { deedOf } from "../../shared/deed.ts";
 import { t } from "../../shared/i18n/t.ts";
@@ -79,6 +80,19 @@ export const lastAnswer = (items: ChatTranscriptItem[]): ChatTranscriptItem[] =>
 /** Whether an answer has done more than read. */
 export const hasActed = (answer: ChatTranscriptItem[]): boolean =>
   answer.some((item) => item.kind === "tool" && CHANGING_TOOLS.has(item.name));
+
+const ARRANGES: ReadonlySet<UndoPart | undefined> = new Set(["tasks", "watches", "routines"]);
+
+/** Whether an answer has done anything to orders or positions, or to what opens them later. A click may have done so. */
+export const hasTraded = (answer: ChatTranscriptItem[]): boolean =>
+  answer.some(
+    (item) =>
+      item.kind === "tool" &&
+      (PREVIEW_TOOLS.has(item.name) ||
+        SENDING_TOOLS.has(item.name) ||
+        ARRANGES.has(DATA_TOOLS.get(item.name)) ||
+        /^ui_|team_case|_trading$/.test(item.name)),
+  );
 
 /** Whoever reads "your stop is at 1992 now" may leave the computer. */
 function noteNothingDone(items: ChatTranscriptItem[]): void {

@@ -32,7 +32,7 @@ import type { ProviderInUse } from "../providers/provider.ts";
 import { isWholeInput } from "../providers/tool-input.ts";
 import type { ToolHost } from "../tool-host.ts";
 import type { Arranged } from "./arranged.ts";
-import { claimedEnds, claimsDeed, isBareYes, wantsDeed } from "./claims.ts";
+import { claimedEnds, claimsDeed, isBareYes, wantsDeed, wantsOrders } from "./claims.ts";
 import {
   type ChatContext,
   changedWishesNote,
@@ -49,7 +49,7 @@ import { type OutcomeOf, ordersNote, withOutcomes } from "./prepared.ts";
 import { systemPrompt } from "./prompt.ts";
 import { resultText } from "./result-text.ts";
 import { type ChatMessage, type ChatStore, type CutShort, whyCut } from "./store.ts";
-import { endOf, hasActed, lastAnswer, toItems } from "./transcript.ts";
+import { endOf, hasActed, hasTraded, lastAnswer, toItems } from "./transcript.ts";
 
 const MAX_CALLS = 16;
 const MAX_TOKENS = 16_000;
@@ -287,6 +287,8 @@ export class ChatTurn {
     const hasLooked = answer.some(({ kind }) => kind === "tool");
     // "Both are off" may stand behind the end of one.
     const hasEnded = answer.some((item) => item.kind === "tool" && item.name === "cancel_automation");
+    // "Cancel my limit and set an alert": only the alert may have been set.
+    const isAside = isOpen && !inWords && !hasTraded(answer) && wantsOrders(asked);
     const told = [
       ...held,
       ...arranged.goesOn(this.#conv, since, asked, key, isOpen && (inWords || hasEnded)),
@@ -295,6 +297,7 @@ export class ChatTurn {
       ...(isYes && !claimsDeed(said, hasLooked)
         ? [t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah apa pun.")]
         : []),
+      ...(isAside ? [t("Jawaban ini sendiri tidak menyiapkan dan tidak mengubah order atau posisi.")] : []),
     ];
     if (told.length > 0) store.markTold(this.#conv, told.join(" "));
   }

@@ -336,7 +336,7 @@ test("the user's answer and stop are for the AI that the bar names, whatever ano
   }
   expect(await bar.allInnerTexts()).toEqual([
     expect.stringContaining("AI “careful” wants to:"),
-    expect.stringContaining("What AI “sloppy” changed can still be put back."),
+    expect.stringContaining("What AI “sloppy” changed can still be put back"),
   ]);
 
   await bar.getByRole("button", { name: "Stop" }).click();

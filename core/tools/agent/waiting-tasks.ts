@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
+import { onlyEnds } from "../../../shared/no-order.ts";
 import { mayEnter } from "../../../shared/takes-back.ts";
 import { wibMoment } from "../../../shared/wib.ts";
 import { showNote, tellLeftOut } from "../../automation/outcome.ts";
@@ -96,7 +97,8 @@ export function restoreTasks(
     const written = { ...row.data, ...data, ...now };
     const isPast = at !== undefined && status === "pending" && due <= Date.now();
     // Whoever wants their chart back may have had the AI cancel this order for good.
-    const isHeld = status === "pending" && !isPast && (data.team !== undefined || mayEnter(data.prompt));
+    const isHeld =
+      status === "pending" && !isPast && (data.team !== undefined || (mayEnter(data.prompt) && !onlyEnds(data.prompt)));
     waits ||= isHeld;
     automations.patch(id, isPast ? missed(written, due) : { status: isHeld ? "paused" : status, due, data: written });
     automations.setMaker(id, created_by, client);

@@ -254,6 +254,8 @@ export const main = {
     "Scheduled task #{id} ({what}) is paused and waits for you under Automation.",
   "Tugas terjadwal #{id} ({what}) tetap berjalan: {when}. Anda bisa menjedanya di Otomasi.":
     "Scheduled task #{id} ({what}) goes on: {when}. You can pause it under Automation.",
+  "Jawaban ini sendiri tidak menyiapkan dan tidak mengubah order atau posisi.":
+    "This answer itself has prepared and changed no order or position.",
   "Order bersyarat yang tetap terpasang: {which}.": "Conditional orders that stay set: {which}.",
   "Tugas terjadwal #{id} ({what}) masih dijeda. Anda bisa melanjutkannya di Otomasi.":
     "Scheduled task #{id} ({what}) is still paused. You can resume it under Automation.",
