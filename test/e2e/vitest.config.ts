@@ -19,7 +19,7 @@ export default defineConfig({
     // What the files share in their imports keeps nothing of a test.
     isolate: false,
     include: ["test/e2e/**/*.e2e.ts"],
-    maxWorkers: Math.max(1, Math.round(availableParallelism() * 0.75)),
+    maxWorkers: Math.max(1, Math.round(availableParallelism() * 0.6)),
     sequence: { sequencer: LongestFirst },
     globalSetup: "scripts/test-run.mjs",
     // A report carries its style sheet as text.

@@ -50,7 +50,7 @@ export function GoesOn() {
   return (
     what && (
       <p className="chat-hint">
-        {t("Tetap berjalan sendiri: {what}.", { what: asShown(what) })} <a href="#/otomasi">{t("Otomasi")}</a>
+        {t("Tetap berjalan sendiri: {what}.", { what: asShown(what) })} <a href="#/otomasi">{t("Buka Otomasi")}</a>
       </p>
     )
   );
