@@ -44,6 +44,7 @@ const SHORT = new RegExp(
   `^(?:\\S+ ){0,3}?${BACK}(?:,? (?:saja|dulu|lagi|it|that|this|all|itu|(?:(?:hari|mal[ae]m|minggu) )?ini|semua(?:nya)?|please|thanks|now|today|tonight|sekarang|(?:di)?cek|check|(?:at|jam|pukul) \\d[\\d:.]*|besok|tomorrow|nanti))*\\W*$`,
 );
 
+/** "Stop everything" is about orders, too. */
 const ALL = /\b(?:semua(?:nya)?|everything|all)\b/;
 
 const ENTERS =

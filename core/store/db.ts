@@ -258,8 +258,8 @@ export async function syncWrites(): Promise<number> {
 }
 
 /**
- * What `write` stores is on disk before anybody acts on it. A cut of power takes with it what was written in the last
- * half minute otherwise: the note of an order that has left, say, which would then be sent once more.
+ * What `write` stores is on disk before anybody acts on it. A cut of power may take with it what was written a
+ * moment ago otherwise: the note of an order that has left, say, which would then be sent once more.
  */
 export function durably<T>(write: () => T): T {
   if (isDurable) return write();

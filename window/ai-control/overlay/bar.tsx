@@ -189,9 +189,10 @@ export function AiBar({ state, steady, isDone, onEnd }: AiBarProps) {
 const OFFERS_MS = 3000;
 
 /** What a press would put back by now. Whoever comes back after days has forgotten it. */
-function useUndoable({ by, session }: StoppedAi): string {
+function useUndoable({ by, session, goesOn }: StoppedAi): string {
   const [what, setWhat] = useState("");
   useEffect(() => {
+    if (!goesOn) return;
     const look = async () => {
       const answer = await windowApi.tool("ui:undo-offers").catch(failed);
       if (!answer.ok) return;
@@ -203,7 +204,7 @@ function useUndoable({ by, session }: StoppedAi): string {
     void look();
     const timer = setInterval(look, OFFERS_MS);
     return () => clearInterval(timer);
-  }, [by, session]);
+  }, [by, session, goesOn]);
   return what;
 }
 
